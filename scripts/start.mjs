@@ -1,0 +1,9 @@
+// `npm start`: sets the project up where needed and runs the program with the given flags.
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { prepareToRun, ROOT } from './setup.mjs';
+
+await prepareToRun();
+const entry = path.join(ROOT, 'dist', 'main', 'main.js');
+process.argv[1] = entry;
+await import(pathToFileURL(entry).href);

@@ -1,0 +1,63 @@
+// `npm test [-- folder-or-file …]`: format, lint, types, then the tests. With a filter only the matching tests run.
+// `--bench` runs the benchmarks instead. Each run translates into a folder of its own, so runs side by side
+// do not disturb each other.
+import { spawn, spawnSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import { prepareToTest, ROOT } from './setup.mjs';
+
+const filters = process.argv.slice(2).filter((each) => !each.startsWith('--'));
+const bench = process.argv.includes('--bench');
+
+prepareToTest();
+
+function step(name, args) {
+  const result = spawnSync(process.execPath, args, { cwd: ROOT, stdio: 'inherit' });
+  if (result.status === 0) return;
+  process.stderr.write(`${name} failed.\n`);
+  process.exit(1);
+}
+
+if (!bench && filters.length === 0) {
+  step('Format and lint', ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.']);
+  step('The type check', ['node_modules/typescript/bin/tsc', '-p', 'tsconfig.json']);
+  step('The type check of the pages', ['node_modules/typescript/bin/tsc', '-p', 'src/ui/tsconfig.json']);
+}
+
+const { buildInto } = await import('./build.mjs');
+mkdirSync(path.join(ROOT, '.build'), { recursive: true });
+const out = mkdtempSync(path.join(ROOT, '.build', 'run-'));
+let exitCode = 1;
+try {
+  await buildInto(path.join(out, 'src'), out);
+  const folder = path.join(out, bench ? 'bench' : 'test');
+  const suffix = bench ? '.bench.js' : '.test.js';
+  const files = readdirSync(folder, { recursive: true })
+    .map((file) => path.join(folder, file))
+    .filter((file) => file.endsWith(suffix))
+    .filter((file) => {
+      const source = `${path.relative(out, file).slice(0, -3)}.ts`.replaceAll(path.sep, '/');
+      return filters.length === 0 || filters.some((filter) => source.includes(filter.replace(/^\.\//, '')));
+    })
+    .sort();
+  if (files.length === 0) {
+    process.stderr.write('No file matches.\n');
+  } else if (bench) {
+    exitCode = 0;
+    // One after the other: two benchmarks at once would measure each other.
+    for (const file of files) exitCode ||= await runNode(['--expose-gc', '--enable-source-maps', file]);
+  } else {
+    exitCode = await runNode(['--enable-source-maps', '--test', '--test-timeout=300000', ...files]);
+  }
+} finally {
+  rmSync(out, { recursive: true, force: true });
+}
+process.exit(exitCode);
+
+function runNode(args) {
+  return new Promise((resolve) => {
+    const child = spawn(process.execPath, args, { cwd: ROOT, stdio: 'inherit' });
+    for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => child.kill(signal));
+    child.on('exit', (code) => resolve(code ?? 1));
+  });
+}
