@@ -1,0 +1,269 @@
+import { createHash } from 'node:crypto';
+import { isPlainObject } from '../../shared/model/validation.js';
+import { type FsPort, type FsStat, isMissing } from '../fs/fsPort.js';
+import { localFs } from '../fs/localFs.js';
+import type { SignalStore } from '../store/contract.js';
+
+const DEFAULT_CHUNK_BYTES = 1024 * 1024;
+
+/** The part of a file that tells whether it is still the same: appending never changes it. */
+const HEAD_BYTES = 256;
+
+const LINE_FEED = 0x0a;
+const CARRIAGE_RETURN = 0x0d;
+
+export interface LineTailerOptions {
+  readonly store: Pick<SignalStore, 'kvGet' | 'kvSet' | 'kvDelete' | 'kvKeys'>;
+  /** A file's position is stored under this prefix followed by its path. */
+  readonly kvPrefix: string;
+  readonly fs?: FsPort;
+  readonly chunkBytes?: number;
+}
+
+/** Where the reading of a file stopped, and what the file looked like then. */
+export interface TailState {
+  /** Just after the last complete line that was handed out. */
+  readonly offset: number;
+  readonly size: number;
+  /** Whole milliseconds. */
+  readonly mtimeMs: number;
+  /** SHA-1 of the first `headLength` bytes. */
+  readonly headHash: string;
+  readonly headLength: number;
+}
+
+export interface TailReadResult {
+  /** Includes an unfinished line that was read before. */
+  readonly bytesRead: number;
+  readonly lines: number;
+  /** The file is not the one it was: reading began at its start again. */
+  readonly reset: boolean;
+}
+
+/** A read whose new position is not stored yet. Without a commit the next read hands out the same lines again. */
+export interface HeldTailReadResult extends TailReadResult {
+  /** Stores the position. Call it inside the store transaction that writes what was made of the lines. */
+  commit(): void;
+}
+
+/** Hands out the lines that were appended to files since the last call, also across restarts. */
+export class LineTailer {
+  readonly #store: LineTailerOptions['store'];
+  readonly #kvPrefix: string;
+  readonly #fs: FsPort;
+  readonly #chunkBytes: number;
+  /** The stored states, null for a file without one: an unchanged file costs a `stat` and no database work. */
+  readonly #cache = new Map<string, TailState | null>();
+
+  constructor({ store, kvPrefix, fs = localFs, chunkBytes = DEFAULT_CHUNK_BYTES }: LineTailerOptions) {
+    this.#store = store;
+    this.#kvPrefix = kvPrefix;
+    this.#fs = fs;
+    this.#chunkBytes = Number.isFinite(chunkBytes) && chunkBytes >= 1 ? Math.floor(chunkBytes) : DEFAULT_CHUNK_BYTES;
+  }
+
+  state(filePath: string): TailState | null {
+    const state = this.#load(filePath);
+    return state && { ...state };
+  }
+
+  /** The next read starts at the begin of the file. */
+  forget(filePath: string): void {
+    this.#store.kvDelete(this.#kvPrefix + filePath);
+    this.#cache.set(filePath, null);
+  }
+
+  /** Needed after somebody else changed the stored positions. */
+  clearCache(): void {
+    this.#cache.clear();
+  }
+
+  /** Drops the positions of files that are gone and last changed before `beforeMs`; answers their paths. */
+  async pruneMissing(beforeMs: number): Promise<string[]> {
+    const pruned: string[] = [];
+    for (const key of this.#store.kvKeys(this.#kvPrefix)) {
+      const filePath = key.slice(this.#kvPrefix.length);
+      const state = this.#load(filePath);
+      // A file that is gone only for a while, with its folder or its drive, must not be read again from its start.
+      if (state && state.mtimeMs >= beforeMs) continue;
+      if (!(await this.#isGone(filePath))) continue;
+      this.#store.kvDelete(key);
+      this.#cache.delete(filePath);
+      pruned.push(filePath);
+    }
+    return pruned;
+  }
+
+  /** Marks the file as read up to its end; false when there is no such file. */
+  async seedAtEnd(filePath: string): Promise<boolean> {
+    const file = await this.#fs.stat(filePath);
+    const head = file?.isFile ? await this.#readHead(filePath, file.size) : null;
+    if (!file || !head) return false;
+    this.#save(filePath, stateOf(file, head, file.size));
+    return true;
+  }
+
+  /**
+   * Passes every complete, non-empty line that is new to `onLine`. The position is stored after the last of them, so
+   * after a failure the same lines come again. With `hold` it waits for the `commit` of the answer.
+   */
+  readNewLines(
+    filePath: string,
+    onLine: (line: string) => void,
+    options: { readonly hold: true },
+  ): Promise<HeldTailReadResult>;
+  readNewLines(filePath: string, onLine: (line: string) => void): Promise<TailReadResult>;
+  async readNewLines(
+    filePath: string,
+    onLine: (line: string) => void,
+    options?: { readonly hold: true },
+  ): Promise<TailReadResult | HeldTailReadResult> {
+    const { state, ...result } = await this.#read(filePath, onLine);
+    if (options?.hold) {
+      const commit = () => {
+        if (!state) return;
+        this.#store.kvSet(this.#kvPrefix + filePath, state);
+        // The transaction around this may still fail: the next read asks the store which position holds.
+        this.#cache.delete(filePath);
+      };
+      return { ...result, commit };
+    }
+    if (state) this.#save(filePath, state);
+    return result;
+  }
+
+  /** Answers the new state of the file, or null when nothing changed. */
+  async #read(
+    filePath: string,
+    onLine: (line: string) => void,
+  ): Promise<TailReadResult & { readonly state: TailState | null }> {
+    const unchanged = { bytesRead: 0, lines: 0, reset: false, state: null };
+    const file = await this.#fs.stat(filePath);
+    if (!file?.isFile) return unchanged;
+    const previous = this.#load(filePath);
+    if (previous && previous.size === file.size && previous.mtimeMs === Math.floor(file.mtimeMs)) return unchanged;
+    const head = await this.#readHead(filePath, file.size);
+    if (!head) return unchanged;
+
+    const offset = previous && Number.isInteger(previous.offset) ? Math.max(0, previous.offset) : 0;
+    const reset = previous !== null && (file.size < offset || !hasHead(previous, head));
+    const splitter = new LineSplitter(reset ? 0 : offset, onLine);
+    const { start } = splitter;
+    while (splitter.position < file.size) {
+      const length = Math.min(this.#chunkBytes, file.size - splitter.position);
+      const chunk = await ignoreMissing(this.#fs.read(filePath, splitter.position, length));
+      if (!chunk || chunk.length === 0) break;
+      splitter.push(chunk);
+    }
+    // A file that vanished on the way may come back as it was: with the full size it would pass for read.
+    const reached = { ...file, size: Math.min(file.size, splitter.position) };
+    return {
+      bytesRead: splitter.position - start,
+      lines: splitter.lines,
+      reset,
+      state: stateOf(reached, head, splitter.consumed),
+    };
+  }
+
+  #load(filePath: string): TailState | null {
+    let state = this.#cache.get(filePath);
+    if (state === undefined) {
+      const stored = this.#store.kvGet(this.#kvPrefix + filePath);
+      // Only the tailer writes these values. The checks on the way bear a field that is missing.
+      state = isPlainObject(stored) ? (stored as unknown as TailState) : null;
+      this.#cache.set(filePath, state);
+    }
+    return state;
+  }
+
+  #save(filePath: string, state: TailState): void {
+    this.#store.kvSet(this.#kvPrefix + filePath, state);
+    this.#cache.set(filePath, state);
+  }
+
+  /** Null when the file vanished. */
+  async #readHead(filePath: string, size: number): Promise<Buffer | null> {
+    if (size === 0) return Buffer.alloc(0);
+    return ignoreMissing(this.#fs.read(filePath, 0, Math.min(HEAD_BYTES, size)));
+  }
+
+  async #isGone(filePath: string): Promise<boolean> {
+    try {
+      return (await this.#fs.stat(filePath)) === null;
+    } catch {
+      // Not knowing is no reason to lose a position.
+      return false;
+    }
+  }
+}
+
+/** Cuts chunks into lines at the line feed, which never occurs inside a longer UTF-8 character. */
+class LineSplitter {
+  readonly start: number;
+  /** Where in the file the next chunk begins. */
+  position: number;
+  /** Just after the last complete line. */
+  consumed: number;
+  lines = 0;
+  /** The unfinished line. Joined only once it ends: joining it at every chunk would make a long line quadratic. */
+  #pieces: Buffer[] = [];
+
+  constructor(
+    start: number,
+    private readonly onLine: (line: string) => void,
+  ) {
+    this.start = start;
+    this.position = start;
+    this.consumed = start;
+  }
+
+  push(chunk: Buffer): void {
+    let from = 0;
+    for (let end = chunk.indexOf(LINE_FEED); end !== -1; end = chunk.indexOf(LINE_FEED, from)) {
+      this.#finishLine(chunk.subarray(from, end));
+      from = end + 1;
+      this.consumed = this.position + from;
+    }
+    // The rest of a chunk is copied, so that a few bytes do not keep all of it in memory.
+    if (from < chunk.length) this.#pieces.push(from === 0 ? chunk : Buffer.from(chunk.subarray(from)));
+    this.position += chunk.length;
+  }
+
+  #finishLine(end: Buffer): void {
+    const line = this.#pieces.length > 0 ? Buffer.concat([...this.#pieces, end]) : end;
+    this.#pieces = [];
+    const length = line.at(-1) === CARRIAGE_RETURN ? line.length - 1 : line.length;
+    if (length === 0) return;
+    this.onLine(line.toString('utf8', 0, length));
+    this.lines += 1;
+  }
+}
+
+function stateOf(file: FsStat, head: Buffer, offset: number): TailState {
+  return {
+    offset,
+    size: file.size,
+    // Some file systems report fractions, which would make an unchanged file look changed.
+    mtimeMs: Math.floor(file.mtimeMs),
+    headHash: sha1(head),
+    headLength: head.length,
+  };
+}
+
+function hasHead(state: TailState, head: Buffer): boolean {
+  const length = Number.isInteger(state.headLength) ? state.headLength : HEAD_BYTES;
+  return length <= head.length && sha1(head.subarray(0, length)) === state.headHash;
+}
+
+function sha1(bytes: Buffer): string {
+  return createHash('sha1').update(bytes).digest('hex');
+}
+
+async function ignoreMissing<T>(work: Promise<T>): Promise<T | null> {
+  try {
+    return await work;
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
+  }
+}
