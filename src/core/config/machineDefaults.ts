@@ -1,0 +1,35 @@
+import { join } from 'node:path';
+import type { TrackerConfig } from '../../shared/config/schema.js';
+
+/** What the defaults of a configuration depend on. */
+export interface MachineEnvironment {
+  readonly homeDir: string;
+  readonly codexHome?: string | undefined;
+  readonly copilotHome?: string | undefined;
+  directoryExists(path: string): boolean;
+}
+
+/** A copy of the configuration in which the folders left to the machine have their paths. */
+export function applyPrototypeDefaults(config: TrackerConfig, machine: MachineEnvironment): TrackerConfig {
+  const { claude, codex, copilot, git } = config;
+  const { homeDir } = machine;
+  return {
+    ...config,
+    claude: { ...claude, projectsDir: claude.projectsDir ?? join(homeDir, '.claude', 'projects') },
+    codex: {
+      ...codex,
+      sessionsDir: codex.sessionsDir ?? join(machine.codexHome?.trim() || join(homeDir, '.codex'), 'sessions'),
+    },
+    copilot: {
+      ...copilot,
+      sessionStateDir:
+        copilot.sessionStateDir ?? join(machine.copilotHome?.trim() || join(homeDir, '.copilot'), 'session-state'),
+    },
+    git: { ...git, roots: git.roots.length > 0 ? [...git.roots] : usualRepositoryFolder(machine) },
+  };
+}
+
+function usualRepositoryFolder(machine: MachineEnvironment): string[] {
+  const folder = join(machine.homeDir, 'source', 'repos');
+  return machine.directoryExists(folder) ? [folder] : [];
+}
