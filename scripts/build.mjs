@@ -89,7 +89,12 @@ export async function buildInto(out, testOut) {
       }
     }
   }
-  await Promise.all(jobs);
+  try {
+    await Promise.all(jobs);
+  } finally {
+    // Its service process would live as long as the program that `npm start` runs next.
+    await esbuild.stop();
+  }
   for (const file of filesBelow(src)) {
     if (/\.(ts|css|md)$/.test(file)) continue;
     cpSync(file, path.join(out, path.relative(src, file)));

@@ -47,7 +47,13 @@ try {
     // One after the other: two benchmarks at once would measure each other.
     for (const file of files) exitCode ||= await runNode(['--expose-gc', '--enable-source-maps', file]);
   } else {
-    exitCode = await runNode(['--enable-source-maps', '--test', '--test-timeout=300000', ...files]);
+    exitCode = await runNode([
+      '--enable-source-maps',
+      '--test',
+      '--test-reporter=spec',
+      '--test-timeout=300000',
+      ...files,
+    ]);
   }
 } finally {
   rmSync(out, { recursive: true, force: true });
