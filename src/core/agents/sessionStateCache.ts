@@ -1,0 +1,77 @@
+import type { SessionState } from '../../shared/agents/session.js';
+import { deepFreeze } from '../../shared/model/deepFreeze.js';
+import type { SignalStore } from '../store/contract.js';
+import { readStoredState } from './storedSessions.js';
+import type { AgentTranscriptSource } from './transcriptSource.js';
+
+/** A stored state, frozen because every reader gets the same object. */
+export interface KeptState {
+  readonly sessionId: string;
+  readonly state: Readonly<SessionState>;
+  /** Infinity for a state without messages. */
+  readonly firstMessageMs: number;
+  readonly lastMessageMs: number;
+}
+
+/**
+ * The stored sessions of one source. Each is parsed once and kept; a read between two writes costs no query.
+ * After a transaction that was rolled back the cache may be ahead of the store, so `clear` it then.
+ */
+export class SessionStateCache {
+  readonly #store: SignalStore;
+  readonly #source: AgentTranscriptSource;
+  /** By session id. Null until the first read of all states, so that a collector nobody asks keeps nothing. */
+  #kept: Map<string, KeptState> | null = null;
+  #lastAnswer: { readonly generation: number; readonly states: readonly KeptState[] } | null = null;
+
+  constructor(store: SignalStore, source: AgentTranscriptSource) {
+    this.#store = store;
+    this.#source = source;
+  }
+
+  all(): readonly KeptState[] {
+    const { generation } = this.#store;
+    if (this.#lastAnswer?.generation === generation) return this.#lastAnswer.states;
+    const former = this.#kept;
+    this.#kept = new Map();
+    for (const key of this.#store.kvKeys(this.#source.sessionKvPrefix)) {
+      const sessionId = key.slice(this.#source.sessionKvPrefix.length);
+      const kept = former?.get(sessionId) ?? keep(sessionId, readStoredState(this.#store, this.#source, key));
+      this.#kept.set(sessionId, kept);
+    }
+    this.#lastAnswer = { generation, states: [...this.#kept.values()] };
+    return this.#lastAnswer.states;
+  }
+
+  /** The state of one session as it is stored, of whatever version; undefined when there is none. */
+  stored(sessionId: string): unknown {
+    return this.#kept?.get(sessionId)?.state ?? this.#store.kvGet(this.#source.sessionKvPrefix + sessionId);
+  }
+
+  /** Stores a state, which must not change any more. */
+  store(sessionId: string, state: SessionState): void {
+    this.#store.kvSet(this.#source.sessionKvPrefix + sessionId, state);
+    this.#kept?.set(sessionId, keep(sessionId, state));
+  }
+
+  delete(sessionId: string): void {
+    this.#store.kvDelete(this.#source.sessionKvPrefix + sessionId);
+    this.#kept?.delete(sessionId);
+  }
+
+  /** Forgets everything, for a store that was changed without this cache. */
+  clear(): void {
+    this.#kept = null;
+    this.#lastAnswer = null;
+  }
+}
+
+function keep(sessionId: string, state: SessionState): KeptState {
+  let firstMessageMs = Number.POSITIVE_INFINITY;
+  let lastMessageMs = Number.NEGATIVE_INFINITY;
+  for (const time of state.messageTimes) {
+    firstMessageMs = Math.min(firstMessageMs, time);
+    lastMessageMs = Math.max(lastMessageMs, time);
+  }
+  return { sessionId, state: deepFreeze(state), firstMessageMs, lastMessageMs };
+}

@@ -1,0 +1,154 @@
+import {
+  type AgentSession,
+  compareSessions,
+  type SessionRangeUsage,
+  type SessionState,
+} from '../../shared/agents/session.js';
+import type { AgentBlockData, StoredSignal } from '../../shared/model/signals.js';
+import { agentBlockId } from '../model/signalIds.js';
+import type { SignalStore } from '../store/contract.js';
+import type { AgentOptions } from './agentOptions.js';
+import { rememberDeletedRange } from './deletedRanges.js';
+import { deriveSession } from './deriveSession.js';
+import { eraseSessionRange } from './eraseSessionRange.js';
+import { ensureSessionState } from './sessionState.js';
+import { sessionUsageIndex } from './sessionUsage.js';
+import type { AgentTranscriptSource } from './transcriptSource.js';
+import { HOUR_MS, usageHourKeyToMs } from './usageHours.js';
+
+// What can be read and deleted of stored sessions without a collector, which a remote host may not have.
+
+type SessionSource = Pick<AgentTranscriptSource, 'agent' | 'sessionKvPrefix'>;
+type DeriveOptions = Pick<AgentOptions, 'blockGapMinutes'>;
+
+/** Every session with a block in the range, in the order of `compareSessions`. */
+export function readStoredSessions(
+  store: Pick<SignalStore, 'kvGet' | 'kvKeys'>,
+  options: DeriveOptions,
+  fromMs: number,
+  toMs: number,
+  source: SessionSource,
+): AgentSession[] {
+  return sessionsInRange(readStoredStates(store, source), options, fromMs, toMs, source);
+}
+
+/** The usage of every session that has any in the range, by session id. */
+export function readStoredUsage(
+  store: Pick<SignalStore, 'kvGet' | 'kvKeys'>,
+  fromMs: number,
+  toMs: number,
+  source: SessionSource,
+): Map<string, SessionRangeUsage> {
+  return usageInRange(readStoredStates(store, source), fromMs, toMs);
+}
+
+export function readStoredStates(store: Pick<SignalStore, 'kvGet' | 'kvKeys'>, source: SessionSource): SessionState[] {
+  return store.kvKeys(source.sessionKvPrefix).map((key) => readStoredState(store, source, key));
+}
+
+export function readStoredState(
+  store: Pick<SignalStore, 'kvGet'>,
+  source: Pick<AgentTranscriptSource, 'sessionKvPrefix'>,
+  key: string,
+): SessionState {
+  return ensureSessionState(store.kvGet(key), key.slice(source.sessionKvPrefix.length), '');
+}
+
+export function sessionsInRange(
+  states: readonly Readonly<SessionState>[],
+  options: DeriveOptions,
+  fromMs: number,
+  toMs: number,
+  source: SessionSource,
+): AgentSession[] {
+  return states
+    .map((state) => deriveSession(state, options, source.agent))
+    .filter(({ blocks }) => blocks.some((block) => block.beginMs < toMs && storedEndMs(block) > fromMs))
+    .sort(compareSessions);
+}
+
+export function usageInRange(
+  states: readonly Readonly<SessionState>[],
+  fromMs: number,
+  toMs: number,
+): Map<string, SessionRangeUsage> {
+  const usages = new Map<string, SessionRangeUsage>();
+  for (const state of states) {
+    const usage = sessionUsageIndex(state)(fromMs, toMs);
+    if (Object.keys(usage.byModel).length > 0) usages.set(state.sessionId, usage);
+  }
+  return usages;
+}
+
+/** The `agent.block` rows of a session. A block keeps its row while it grows. */
+export function sessionBlockSignals(session: AgentSession, options: Pick<AgentOptions, 'titles'>): StoredSignal[] {
+  return session.blocks.map((block) => {
+    const data: AgentBlockData = {
+      agent: session.agent,
+      sessionId: session.id,
+      project: session.project,
+      promptCount: block.promptCount,
+      ...(session.title !== '' && options.titles !== 'workspaceOnly' ? { title: session.title } : {}),
+    };
+    return {
+      id: agentBlockId(session.agent, session.id, block.beginMs),
+      type: 'agent.block',
+      beginMs: block.beginMs,
+      endMs: storedEndMs(block),
+      data,
+    };
+  });
+}
+
+/** A block of one message has no length, and no range would ever select its row. */
+function storedEndMs(block: { readonly beginMs: number; readonly endMs: number }): number {
+  return Math.max(block.endMs, block.beginMs + 1);
+}
+
+/**
+ * Takes a range out of every session of the source and remembers it for later scans. The caller has deleted the rows
+ * of the range; this writes the parts of their blocks that lie outside again.
+ */
+export function deleteSessionRange(
+  store: SignalStore,
+  options: Pick<AgentOptions, 'blockGapMinutes' | 'titles'>,
+  fromMs: number,
+  untilMs: number,
+  source: SessionSource & Pick<AgentTranscriptSource, 'deletedRangesKvKey'>,
+): { readonly changed: number; readonly removed: number } {
+  if (!(fromMs < untilMs)) return { changed: 0, removed: 0 };
+  return store.transaction(() => {
+    let changed = 0;
+    let removed = 0;
+    const rows: StoredSignal[] = [];
+    for (const key of store.kvKeys(source.sessionKvPrefix)) {
+      const state = readStoredState(store, source, key);
+      const result = eraseSessionRange(state, fromMs, untilMs, { hourBuckets: 'starting' });
+      if (result === 'unchanged') continue;
+      if (result === 'empty') {
+        store.kvDelete(key);
+        removed += 1;
+        continue;
+      }
+      store.kvSet(key, state);
+      rows.push(...sessionBlockSignals(deriveSession(state, options, source.agent), options));
+      changed += 1;
+    }
+    store.upsertMany(rows);
+    rememberDeletedRange(store, fromMs, untilMs, source);
+    return { changed, removed };
+  });
+}
+
+/** The latest moment a state knows of, or null. Responses that may still grow do not count. */
+export function sessionLastActivityMs(state: Readonly<SessionState>): number | null {
+  let last = Number.NEGATIVE_INFINITY;
+  for (const time of state.messageTimes) last = Math.max(last, time);
+  for (const time of state.promptTimes) last = Math.max(last, time);
+  for (const hourKey of Object.keys(state.usageByHour)) {
+    const startMs = usageHourKeyToMs(hourKey);
+    // A session may have waited for a subagent long after its own last message.
+    if (startMs !== null) last = Math.max(last, startMs + HOUR_MS);
+  }
+  return Number.isFinite(last) ? last : null;
+}

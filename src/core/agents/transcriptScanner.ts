@@ -1,0 +1,224 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { SessionState } from '../../shared/agents/session.js';
+import type { Clock } from '../../shared/model/clock.js';
+import type { FsPort } from '../fs/fsPort.js';
+import type { SignalStore } from '../store/contract.js';
+import type { LineTailer } from '../tail/lineTailer.js';
+import type { AgentOptions } from './agentOptions.js';
+import { readDeletedRanges } from './deletedRanges.js';
+import { deriveSession } from './deriveSession.js';
+import { eraseSessionRange } from './eraseSessionRange.js';
+import type { ParsedLine } from './parsedLine.js';
+import { errorText } from './parseHelpers.js';
+import { SessionAccumulator } from './sessionAccumulator.js';
+import { ensureSessionState, SESSION_STATE_VERSION, storedStateVersion } from './sessionState.js';
+import type { SessionStateCache } from './sessionStateCache.js';
+import { sessionBlockSignals } from './storedSessions.js';
+import type { AgentTranscriptSource, TranscriptFile } from './transcriptSource.js';
+
+/** A first import takes minutes: what was read until a quit or a crash must not be read again. */
+const COMMIT_EVERY_MS = 5_000;
+
+/** Work on the store gives the event loop back after this long. */
+const LONGEST_STRETCH_MS = 20;
+
+export interface TranscriptScannerOptions {
+  readonly store: SignalStore;
+  readonly source: AgentTranscriptSource;
+  readonly fs: FsPort;
+  readonly tailer: LineTailer;
+  readonly states: SessionStateCache;
+  readonly options: AgentOptions;
+  readonly clock: Clock;
+}
+
+/** What a scan counts; `errors` holds `path: message` of every file that failed. */
+export interface TranscriptScanCounts {
+  /** Files that delivered at least one byte. */
+  filesRead: number;
+  bytesRead: number;
+  linesParsed: number;
+  /** Lines the parser did not use. */
+  linesSkipped: number;
+  readonly errors: string[];
+}
+
+/** What was read of one session and is not stored yet. */
+interface SessionScan {
+  /** Null while no line of the session was used. */
+  accumulator: SessionAccumulator | null;
+  /** Each stores the read position or the parser state of a file. */
+  readonly commits: (() => void)[];
+}
+
+/** Reads what the transcripts gained into the states of their sessions. */
+export class TranscriptScanner {
+  readonly #deps: TranscriptScannerOptions;
+  /** Sessions whose stored state is of the current version, or absent. Only an older program leaves others. */
+  readonly #checkedSessions = new Set<string>();
+
+  constructor(deps: TranscriptScannerOptions) {
+    this.#deps = deps;
+  }
+
+  forgetChecks(): void {
+    this.#checkedSessions.clear();
+  }
+
+  /**
+   * Drops the states of an older version and rewinds their transcripts: what a version added can only be read from the
+   * lines. Answers the number of these sessions. A transcript that is gone keeps its session as it is.
+   */
+  async rewindOutdatedSessions(files: readonly TranscriptFile[]): Promise<number> {
+    const unchecked = files.filter(({ sessionId }) => !this.#checkedSessions.has(sessionId));
+    let outdated = 0;
+    await this.#inStretches([...bySession(unchecked)], ([sessionId, sessionFiles]) => {
+      const stored = this.#deps.states.stored(sessionId);
+      if (stored !== undefined && storedStateVersion(stored) !== SESSION_STATE_VERSION) {
+        this.#rewind(sessionId, sessionFiles);
+        outdated += 1;
+      }
+      this.#checkedSessions.add(sessionId);
+    });
+    return outdated;
+  }
+
+  /** Reads the files in their order. What was read is stored at the end, and every few seconds until then. */
+  async readFiles(files: readonly TranscriptFile[], counts: TranscriptScanCounts): Promise<void> {
+    const { clock, states, store } = this.#deps;
+    const sessions = new Map<string, SessionScan>();
+    let storedMs = clock.now();
+    for (const file of files) {
+      const wasReplaced = await this.#readFile(file, sessions, counts);
+      if (wasReplaced && states.stored(file.sessionId) !== undefined) {
+        // Lines that were counted before came again, and a state cannot tell them from the rest.
+        sessions.delete(file.sessionId);
+        const sessionFiles = files.filter(({ sessionId }) => sessionId === file.sessionId);
+        store.transaction(() => this.#rewind(file.sessionId, sessionFiles));
+        for (const each of sessionFiles) await this.#readFile(each, sessions, counts);
+      } else if (Math.abs(clock.now() - storedMs) < COMMIT_EVERY_MS) {
+        continue;
+      }
+      // After a rewind at once: the files of the session that are still to come must be found at their new positions.
+      await this.#storeSessions(sessions);
+      storedMs = clock.now();
+    }
+    await this.#storeSessions(sessions);
+  }
+
+  /**
+   * Adds what a file gained to its session. A file that fails leaves no trace there, because its lines come again with
+   * the next scan. Answers whether the file was replaced by another one and read from its start.
+   */
+  async #readFile(
+    file: TranscriptFile,
+    sessions: Map<string, SessionScan>,
+    counts: TranscriptScanCounts,
+  ): Promise<boolean> {
+    const { fs, options, source, store, tailer } = this.#deps;
+    const session = sessions.get(file.sessionId) ?? { accumulator: null, commits: [] };
+    const former = session.accumulator;
+    let formerState: SessionState | null = null;
+    let linesParsed = 0;
+    let linesSkipped = 0;
+    const addLine = (line: ParsedLine): void => {
+      if (linesParsed === 0) {
+        if (former !== null) formerState = ownState(former.state, file);
+        session.accumulator ??= new SessionAccumulator(
+          ownState(this.#deps.states.stored(file.sessionId), file),
+          options,
+        );
+      }
+      linesParsed += 1;
+      session.accumulator?.addLine(line, file);
+    };
+    try {
+      const reader = source.openFile({ file, store, fs });
+      const read = await tailer.readNewLines(
+        file.filePath,
+        (text) => {
+          const line = reader.parse(text);
+          if (line === undefined) linesSkipped += 1;
+          else addLine(line);
+        },
+        { hold: true },
+      );
+      const wasReplaced = read.reset && linesParsed > 0;
+      for (const line of (await reader.finish?.()) ?? []) addLine(line);
+      session.commits.push(
+        () => read.commit(),
+        () => reader.commit(),
+      );
+      sessions.set(file.sessionId, session);
+      counts.linesParsed += linesParsed;
+      counts.linesSkipped += linesSkipped;
+      counts.bytesRead += read.bytesRead;
+      if (read.bytesRead > 0) counts.filesRead += 1;
+      return wasReplaced;
+    } catch (error) {
+      session.accumulator = formerState === null ? former : new SessionAccumulator(formerState, options);
+      counts.errors.push(`${file.filePath}: ${errorText(error)}`);
+      return false;
+    }
+  }
+
+  /** Stores sessions together with the positions up to which their files were read. */
+  async #storeSessions(sessions: Map<string, SessionScan>): Promise<void> {
+    await this.#inStretches([...sessions], ([sessionId, { accumulator, commits }]) => {
+      for (const commit of commits) commit();
+      if (accumulator !== null) this.#storeState(sessionId, accumulator.state);
+    });
+    sessions.clear();
+  }
+
+  #storeState(sessionId: string, state: SessionState): void {
+    const { options, source, states, store } = this.#deps;
+    // Read anew every time: a range may have been deleted while the transcripts were read.
+    const results = readDeletedRanges(store, source).map(({ fromMs, untilMs }) =>
+      eraseSessionRange(state, fromMs, untilMs, { hourBuckets: 'covered' }),
+    );
+    if (results.includes('empty')) {
+      states.delete(sessionId);
+      return;
+    }
+    states.store(sessionId, state);
+    store.upsertMany(sessionBlockSignals(deriveSession(state, options, source.agent), options));
+  }
+
+  /** Makes a session start over from the first line of its files. */
+  #rewind(sessionId: string, files: readonly TranscriptFile[]): void {
+    this.#deps.states.delete(sessionId);
+    for (const { filePath } of files) this.#deps.tailer.forget(filePath);
+  }
+
+  /** Handles the items in transactions that are short enough for the event loop, each in a turn of its own. */
+  async #inStretches<T>(items: readonly T[], handle: (item: T) => void): Promise<void> {
+    const rest = items.values();
+    let next = rest.next();
+    while (!next.done) {
+      await nextTurn();
+      this.#deps.store.transaction(() => {
+        const startedMs = performance.now();
+        while (!next.done && performance.now() - startedMs < LONGEST_STRETCH_MS) {
+          handle(next.value);
+          next = rest.next();
+        }
+      });
+    }
+  }
+}
+
+/** A state that the caller may change, whatever it was made of. */
+function ownState(stored: unknown, file: TranscriptFile): SessionState {
+  return ensureSessionState(stored, file.sessionId, file.projectSlug);
+}
+
+function bySession(files: readonly TranscriptFile[]): Map<string, TranscriptFile[]> {
+  const sessions = new Map<string, TranscriptFile[]>();
+  for (const file of files) {
+    const others = sessions.get(file.sessionId);
+    if (others === undefined) sessions.set(file.sessionId, [file]);
+    else others.push(file);
+  }
+  return sessions;
+}

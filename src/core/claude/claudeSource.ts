@@ -1,0 +1,114 @@
+import { AgentCollector, type AgentCollectorOptions } from '../agents/agentCollector.js';
+import { errorText } from '../agents/parseHelpers.js';
+import {
+  type AgentTranscriptSource,
+  listFolder,
+  type SubagentFolderListing,
+  type TranscriptFile,
+  type TranscriptLineReader,
+  type TranscriptListingCache,
+} from '../agents/transcriptSource.js';
+import { type FsDirEntry, type FsPort, isMissing } from '../fs/fsPort.js';
+import { parseTranscriptLine } from './transcriptLine.js';
+
+export const SESSION_KV_PREFIX = 'claude.session.';
+export const TAIL_KV_PREFIX = 'claude.tail.';
+export const DELETED_RANGES_KV_KEY = 'claude.deletedRanges';
+
+/** One for every file and scan: a line is understood without the ones before it. */
+const CLAUDE_LINE_READER: TranscriptLineReader = { parse: parseTranscriptLine, commit: () => {} };
+
+export const CLAUDE_SOURCE: AgentTranscriptSource = {
+  agent: 'claude-code',
+  sessionKvPrefix: SESSION_KV_PREFIX,
+  tailKvPrefix: TAIL_KV_PREFIX,
+  deletedRangesKvKey: DELETED_RANGES_KV_KEY,
+  listFiles: listClaudeTranscripts,
+  openFile: () => CLAUDE_LINE_READER,
+};
+
+export class ClaudeCollector extends AgentCollector {
+  constructor({ projectsDir, ...options }: Omit<AgentCollectorOptions, 'dir' | 'source'> & { projectsDir: string }) {
+    super({ ...options, dir: projectsDir, source: CLAUDE_SOURCE });
+  }
+}
+
+/**
+ * Lists the transcripts below the projects folder, in the order of the listings:
+ *
+ *     <project slug>/<session id>.jsonl              the session's own transcript
+ *     <project slug>/<session id>/subagents/*.jsonl  its subagents' runs
+ */
+export async function listClaudeTranscripts(
+  fs: FsPort,
+  projectsDir: string,
+  errors: string[],
+  cache?: TranscriptListingCache,
+): Promise<TranscriptFile[]> {
+  const transcripts: TranscriptFile[] = [];
+  const subagentFolders = new Map<string, SubagentFolderListing>();
+  for (const project of await listFolder(fs, projectsDir, errors)) {
+    if (!project.isDirectory) continue;
+    const projectSlug = project.name;
+    const projectDir = fs.path.join(projectsDir, projectSlug);
+    for (const entry of await listFolder(fs, projectDir, errors)) {
+      const entryPath = fs.path.join(projectDir, entry.name);
+      if (isTranscript(entry)) {
+        const sessionId = entry.name.slice(0, -'.jsonl'.length);
+        transcripts.push({ filePath: entryPath, sessionId, projectSlug, sidechain: false });
+      }
+      if (!entry.isDirectory) continue;
+      const folder = fs.path.join(entryPath, 'subagents');
+      const listing = await subagentListing(fs, folder, errors, cache);
+      if (listing === undefined) continue;
+      subagentFolders.set(folder, listing);
+      for (const name of listing.names) {
+        const filePath = fs.path.join(folder, name);
+        transcripts.push({ filePath, sessionId: entry.name, projectSlug, sidechain: true });
+      }
+    }
+  }
+  if (cache !== undefined) cache.subagentFolders = subagentFolders;
+  return transcripts;
+}
+
+/** Most sessions never ran a subagent: a missing folder is no error. */
+async function subagentListing(
+  fs: FsPort,
+  folder: string,
+  errors: string[],
+  cache: TranscriptListingCache | undefined,
+): Promise<SubagentFolderListing | undefined> {
+  try {
+    if (cache === undefined) return await readSubagentFolder(fs, folder, 0);
+    return await listSubagentFolder(fs, folder, cache.subagentFolders?.get(folder));
+  } catch (error) {
+    if (!isMissing(error)) errors.push(`${folder}: ${errorText(error)}`);
+    return undefined;
+  }
+}
+
+/** Lists the folder only when its time changed. Answers nothing when there is no such folder. */
+async function listSubagentFolder(
+  fs: FsPort,
+  folder: string,
+  previous?: SubagentFolderListing,
+): Promise<SubagentFolderListing | undefined> {
+  const stat = await fs.stat(folder);
+  if (!stat?.isDirectory) return undefined;
+  const isSameTime = previous?.mtimeMs === stat.mtimeMs;
+  if (isSameTime && previous.confirmed) return previous;
+  const listing = await readSubagentFolder(fs, folder, stat.mtimeMs);
+  // A file made right after a listing can leave the folder's time as it was, which has a resolution of up to a second.
+  // The second listing comes a whole scan later.
+  return { ...listing, confirmed: isSameTime };
+}
+
+async function readSubagentFolder(fs: FsPort, folder: string, mtimeMs: number): Promise<SubagentFolderListing> {
+  const entries = await fs.readdir(folder);
+  return { mtimeMs, confirmed: false, names: entries.filter(isTranscript).map(({ name }) => name) };
+}
+
+function isTranscript(entry: FsDirEntry): boolean {
+  return entry.isFile && entry.name.endsWith('.jsonl');
+}

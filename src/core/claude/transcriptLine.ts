@@ -1,0 +1,67 @@
+import { SYNTHETIC_MODEL } from '../../shared/pricing/modelPrices.js';
+import { keptText, messageText, type ParsedLine, type ParsedUsage } from '../agents/parsedLine.js';
+import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord, parseTime } from '../agents/parseHelpers.js';
+
+/** Most bytes of a transcript are attachments and file histories: a text search drops them unparsed. */
+const RELEVANT_LINE = /"type"\s*:\s*"(?:user|assistant|summary|custom-title)"/;
+
+const NO_FLAGS = { isSidechain: false, isMeta: false, hasToolResult: false };
+
+/** What a line of a Claude Code transcript says, or nothing for a line that is not used. Never throws. */
+export function parseTranscriptLine(line: string): ParsedLine | undefined {
+  const record = RELEVANT_LINE.test(line) ? parseJsonRecord(line) : undefined;
+  const type = record?.['type'];
+  if (type === 'summary') {
+    const summary = readTitle(record?.['summary']);
+    return summary === undefined ? undefined : { type, ...NO_FLAGS, summary };
+  }
+  if (type === 'custom-title') {
+    const customTitle = readTitle(record?.['customTitle']);
+    return customTitle === undefined ? undefined : { type, ...NO_FLAGS, customTitle };
+  }
+  const message = asRecord(record?.['message']);
+  if (record === undefined || message === undefined || (type !== 'user' && type !== 'assistant')) return undefined;
+  const content = message['content'];
+  return {
+    type,
+    isSidechain: record['isSidechain'] === true,
+    isMeta: record['isMeta'] === true,
+    hasToolResult: Array.isArray(content) && content.some((block) => asRecord(block)?.['type'] === 'tool_result'),
+    timestampMs: parseTime(record['timestamp']),
+    sessionId: asString(record['sessionId']) || undefined,
+    cwd: asString(record['cwd']) || undefined,
+    text: messageText(content, ['text']),
+    ...(type === 'assistant' ? readResponse(message) : {}),
+  };
+}
+
+/** The first line of a title. An empty one must not replace a good one. */
+function readTitle(value: unknown): string | undefined {
+  return keptText(asString(value)?.split(/\r?\n/, 1)[0]);
+}
+
+/** Usage is stored by message id, so a line without one has none. */
+function readResponse(message: JsonRecord): Pick<ParsedLine, 'messageId' | 'model' | 'usage'> {
+  const messageId = asString(message['id']) || undefined;
+  return {
+    messageId,
+    model: asString(message['model']) || undefined,
+    usage: messageId === undefined ? undefined : readUsage(message),
+  };
+}
+
+function readUsage(message: JsonRecord): ParsedUsage | undefined {
+  const usage = asRecord(message['usage']);
+  const model = asString(message['model']) ?? 'unknown';
+  if (usage === undefined || model === SYNTHETIC_MODEL) return undefined;
+  const tiers = asRecord(usage['cache_creation']);
+  return {
+    model,
+    input: asCount(usage['input_tokens']),
+    output: asCount(usage['output_tokens']),
+    cacheRead: asCount(usage['cache_read_input_tokens']),
+    // Older transcripts know one tier, which is the five-minute one.
+    cacheCreation5m: asCount(tiers ? tiers['ephemeral_5m_input_tokens'] : usage['cache_creation_input_tokens']),
+    cacheCreation1h: asCount(tiers?.['ephemeral_1h_input_tokens']),
+  };
+}

@@ -1,0 +1,268 @@
+import assert from 'node:assert/strict';
+import { appendFileSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { type TestContext, test } from 'node:test';
+import { type AgentCollectorOptions, seedAllAtEnd } from '../../../src/core/agents/agentCollector.js';
+import { readDeletedRanges, rememberDeletedRange } from '../../../src/core/agents/deletedRanges.js';
+import { deleteSessionRange, readStoredSessions } from '../../../src/core/agents/storedSessions.js';
+import { CLAUDE_SOURCE, ClaudeCollector } from '../../../src/core/claude/claudeSource.js';
+import { LocalFs } from '../../../src/core/fs/localFs.js';
+import type { SignalStore } from '../../../src/core/store/contract.js';
+import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
+import { FakeClock } from '../../../src/shared/model/clock.js';
+import { tempFolder } from '../../support/tempFolder.js';
+
+const EIGHT = Date.parse('2026-09-15T08:00:00.000Z');
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const OPTIONS = { titles: 'summary', blockGapMinutes: 30 } as const;
+
+function prompt(atMs: number, text = 'do it'): string {
+  return line({ type: 'user', timestamp: new Date(atMs), cwd: '/work/demo', message: { content: text } });
+}
+
+function response(id: string, atMs: number, output = 1): string {
+  const message = { id, model: 'claude-opus-5', content: [], usage: { output_tokens: output } };
+  return line({ type: 'assistant', timestamp: new Date(atMs), message });
+}
+
+function line(value: unknown): string {
+  return `${JSON.stringify(value)}\n`;
+}
+
+function setUp(t: TestContext) {
+  const projectsDir = tempFolder(t);
+  const store = SqliteStore.open(':memory:');
+  t.after(() => store.close());
+  const write = (name: string, text: string) => {
+    const file = path.join(projectsDir, 'demo', name);
+    mkdirSync(path.dirname(file), { recursive: true });
+    appendFileSync(file, text);
+    return file;
+  };
+  const collector = (options: Partial<AgentCollectorOptions> = {}) =>
+    new ClaudeCollector({ store, projectsDir, ...options });
+  const outputTokens = () =>
+    readStoredSessions(store, OPTIONS, 0, Number.MAX_SAFE_INTEGER, CLAUDE_SOURCE).map((session) => [
+      session.id,
+      session.tokens['claude-opus-5']?.output,
+    ]);
+  const blocks = () => store.queryRange({ fromMs: 0, toMs: Number.MAX_SAFE_INTEGER, types: ['agent.block'] });
+  return { store, write, collector, outputTokens, blocks };
+}
+
+/** Fails the reads of one file after their first chunk. */
+class BrokenFs extends LocalFs {
+  constructor(private readonly brokenName: string) {
+    super();
+  }
+
+  override async read(filePath: string, offset: number, length: number): Promise<Buffer> {
+    if (filePath.endsWith(this.brokenName) && offset > 0) throw new Error('disk error');
+    return super.read(filePath, offset, length);
+  }
+}
+
+test('a session grows over scans and keeps the row of its block', async (t) => {
+  const { write, collector, blocks, outputTokens } = setUp(t);
+  const claude = collector();
+  write('s.jsonl', line({ type: 'custom-title', customTitle: 'old' }) + prompt(EIGHT));
+  assert.equal((await claude.scan()).linesParsed, 2);
+  assert.deepEqual(blocks()[0]?.endMs, EIGHT + 1);
+  assert.equal(claude.getSessions(EIGHT, EIGHT + 1).length, 1);
+  assert.equal(claude.getSessions(EIGHT - HOUR, EIGHT).length, 0);
+
+  write('s.jsonl', response('m', EIGHT + MINUTE, 5) + line({ type: 'custom-title', customTitle: 'new' }));
+  write('s/subagents/a.jsonl', response('sub', EIGHT + 2 * HOUR, 7));
+  await claude.scan();
+  assert.equal(blocks().length, 1);
+  const [row] = blocks();
+  assert.equal(row?.endMs, EIGHT + MINUTE);
+  assert.deepEqual(row?.data, {
+    agent: 'claude-code',
+    sessionId: 's',
+    project: '/work/demo',
+    promptCount: 1,
+    title: 'new',
+  });
+  assert.deepEqual(outputTokens(), [['s', 12]]);
+  assert.equal(claude.getUsage(EIGHT, EIGHT + HOUR).get('s')?.byModel['claude-opus-5']?.output, 5);
+  assert.equal((await claude.scan()).bytesRead, 0);
+});
+
+test('a file that fails half-way leaves its session as the files before it made it', async (t) => {
+  const { write, collector, outputTokens } = setUp(t);
+  // More than one chunk, so that lines are handed out before the read fails.
+  const filler = line({ type: 'attachment', text: 'x'.repeat(1_100_000) });
+  write('s.jsonl', prompt(EIGHT) + response('m', EIGHT, 5));
+  write('s/subagents/bad.jsonl', response('sub', EIGHT, 7) + filler);
+  write('other.jsonl', prompt(EIGHT) + response('lost', EIGHT, 9) + filler);
+  const { errors } = await collector({ fs: new BrokenFs('bad.jsonl') }).scan();
+  assert.match(errors.join(), /bad\.jsonl: disk error$/);
+  assert.deepEqual(outputTokens(), [
+    ['other', 9],
+    ['s', 5],
+  ]);
+  await collector().scan();
+  assert.deepEqual(outputTokens(), [
+    ['other', 9],
+    ['s', 12],
+  ]);
+});
+
+test('an import that breaks off loses and doubles nothing', async (t) => {
+  const { store, write, collector, outputTokens } = setUp(t);
+  for (let i = 0; i < 5; i += 1) write(`s${i}.jsonl`, prompt(EIGHT) + response('m', EIGHT, i + 1));
+  write('s0/subagents/a.jsonl', response('sub', EIGHT, 10));
+  // Every file takes long enough for a commit, and the third commit fails after all its writes.
+  const clock = new FakeClock();
+  const fs = new (class extends LocalFs {
+    override stat(filePath: string) {
+      clock.advance(10_000);
+      return super.stat(filePath);
+    }
+  })();
+  let commits = 0;
+  const failing: SignalStore = new Proxy(store, {
+    get(target, name) {
+      if (name !== 'transaction') {
+        const value = Reflect.get(target, name, target);
+        return typeof value === 'function' ? value.bind(target) : value;
+      }
+      return <T>(run: () => T) =>
+        store.transaction(() => {
+          const result = run();
+          commits += 1;
+          if (commits === 5) throw new Error('disk full');
+          return result;
+        });
+    },
+  });
+  const claude = collector({ store: failing, fs, clock });
+  await assert.rejects(claude.scan(), /disk full/);
+  const stored = outputTokens().length;
+  assert.ok(stored > 0 && stored < 5, `${stored} sessions were stored`);
+  await claude.scan();
+  assert.deepEqual(
+    outputTokens().map(([, output]) => output),
+    [11, 2, 3, 4, 5],
+  );
+});
+
+test('a session of an older version is read again from its transcripts, if they are still there', async (t) => {
+  const { store, write, collector, outputTokens, blocks } = setUp(t);
+  write('s.jsonl', prompt(EIGHT) + response('m', EIGHT, 5));
+  await collector().scan();
+  const [row] = blocks();
+  const old = { version: 2, messageTimes: [EIGHT] };
+  store.kvSet('claude.session.s', old);
+  store.kvSet('claude.session.gone', old);
+  const result = await collector().scan();
+  assert.equal(result.statesMigrated, 1);
+  assert.deepEqual(outputTokens(), [
+    ['gone', undefined],
+    ['s', 5],
+  ]);
+  assert.deepEqual(blocks(), [row]);
+});
+
+test('a transcript that was replaced counts once, together with the other files of its session', async (t) => {
+  const { write, collector, outputTokens } = setUp(t);
+  const file = write('s.jsonl', prompt(EIGHT) + response('m', EIGHT, 5));
+  write('s/subagents/a.jsonl', response('sub', EIGHT, 7));
+  const claude = collector();
+  await claude.scan();
+  writeFileSync(file, prompt(EIGHT + 1000, 'edited') + response('m', EIGHT, 5) + response('n', EIGHT, 2));
+  write('s/subagents/a.jsonl', response('sub2', EIGHT, 1));
+  await claude.scan();
+  assert.deepEqual(outputTokens(), [['s', 15]]);
+  await claude.scan();
+  assert.deepEqual(outputTokens(), [['s', 15]]);
+});
+
+test('what was deleted stays deleted, whatever is read later', async (t) => {
+  const { store, write, collector, outputTokens, blocks } = setUp(t);
+  const claude = collector();
+  write('s.jsonl', prompt(EIGHT, 'secret') + response('a', EIGHT, 1) + prompt(EIGHT + 3 * HOUR, 'later'));
+  write('t.jsonl', prompt(EIGHT));
+  await claude.scan();
+
+  store.deleteRange(EIGHT, EIGHT + HOUR);
+  const result = deleteSessionRange(store, OPTIONS, EIGHT, EIGHT + HOUR, CLAUDE_SOURCE);
+  claude.dropCaches();
+  assert.deepEqual(result, { changed: 1, removed: 1 });
+  assert.deepEqual(blocks().length, 1);
+
+  // A new installation of the positions, as after a restored folder: everything is read again.
+  for (const key of store.kvKeys('claude.tail.')) store.kvDelete(key);
+  for (const key of store.kvKeys('claude.session.')) store.kvDelete(key);
+  claude.dropCaches();
+  await claude.scan();
+  assert.deepEqual(outputTokens(), [['s', undefined]]);
+  assert.equal(claude.getSessions(0, Number.MAX_SAFE_INTEGER)[0]?.firstPrompt, undefined);
+});
+
+test('deleted ranges merge, and only the latest are remembered', (t) => {
+  const { store } = setUp(t);
+  const remember = (fromMs: number, untilMs: number) => rememberDeletedRange(store, fromMs, untilMs, CLAUDE_SOURCE);
+  for (const [from, until] of [
+    [10, 12],
+    [11, 13],
+    [13, 14],
+    [5, 5],
+  ] as const)
+    remember(from, until);
+  assert.deepEqual(readDeletedRanges(store, CLAUDE_SOURCE), [{ fromMs: 10, untilMs: 14 }]);
+  for (let i = 0; i < 64; i += 1) remember(100 + 2 * i, 101 + 2 * i);
+  const ranges = readDeletedRanges(store, CLAUDE_SOURCE);
+  assert.deepEqual([ranges.length, ranges[0]?.fromMs], [64, 100]);
+});
+
+test('retention drops ended sessions and the positions of files that are gone', async (t) => {
+  const { store, write, collector, outputTokens } = setUp(t);
+  const ended = write('ended.jsonl', prompt(EIGHT));
+  utimesSync(ended, EIGHT / 1000, EIGHT / 1000);
+  const gone = write('gone.jsonl', prompt(EIGHT));
+  utimesSync(gone, EIGHT / 1000, EIGHT / 1000);
+  write('running.jsonl', prompt(EIGHT + 2 * HOUR) + response('m', EIGHT + 2 * HOUR, 1));
+  const claude = collector();
+  await claude.scan();
+  rmSync(gone);
+  assert.deepEqual(await claude.pruneBefore(EIGHT + HOUR), { states: 2, tails: 1 });
+  assert.deepEqual(outputTokens(), [['running', 1]]);
+  assert.equal(store.kvKeys('claude.tail.').length, 2);
+  write('ended.jsonl', response('m', EIGHT + 5 * HOUR, 3));
+  await claude.scan();
+  assert.deepEqual(outputTokens()[0], ['running', 1]);
+  assert.deepEqual(outputTokens()[1], ['ended', 3]);
+});
+
+test('a seeded collector reads only what comes afterwards', async (t) => {
+  const { write, collector, outputTokens } = setUp(t);
+  write('s.jsonl', response('m', EIGHT, 5));
+  const broken = collector({
+    fs: new (class extends LocalFs {
+      override async stat(): Promise<never> {
+        throw new Error('offline');
+      }
+    })(),
+  });
+  const claude = collector();
+  assert.equal(await seedAllAtEnd([null, broken, claude]), false);
+  assert.equal(await seedAllAtEnd([claude]), true);
+  write('s.jsonl', prompt(EIGHT + HOUR) + response('n', EIGHT + HOUR, 2));
+  await claude.scan();
+  assert.deepEqual(outputTokens(), [['s', 2]]);
+});
+
+test('a deletion behind the collector’s back is seen after the next write', async (t) => {
+  const { store, write, collector } = setUp(t);
+  write('s.jsonl', prompt(EIGHT));
+  const claude = collector();
+  await claude.scan();
+  const [state] = claude.getStates();
+  assert.equal(claude.getStates()[0], state);
+  assert.equal(Object.isFrozen(state?.messageTimes), true);
+  store.kvDelete('claude.session.s');
+  assert.deepEqual(claude.getStates(), []);
+});
