@@ -3,11 +3,11 @@
  * possible. A glance at something else therefore changes nothing, lasting evidence does. Of equal paths the one that
  * stays wins, then the state that comes first.
  *
- * @param steps the points of the states; one that is missing earns nothing
+ * @param steps the points of the states, by name or as a number for each in order; one that is missing earns nothing
  */
 export function viterbiPath(
   states: readonly string[],
-  steps: readonly ReadonlyMap<string, number>[],
+  steps: readonly (ReadonlyMap<string, number> | Float64Array)[],
   switchCost: number,
 ): string[] {
   const indexOf = new Map(states.map((state, index) => [state, index]));
@@ -22,8 +22,8 @@ export function viterbiPath(
       cameFrom[step * states.length + state] = stayed >= changed ? state : best;
       values[state] = Math.max(stayed, changed);
     }
-    for (const [state, earned] of points) {
-      const index = indexOf.get(state);
+    for (const [state, earned] of points.entries()) {
+      const index = typeof state === 'number' ? state : indexOf.get(state);
       if (index !== undefined) values[index] = (values[index] ?? 0) + earned;
     }
   }
