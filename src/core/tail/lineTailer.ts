@@ -42,6 +42,8 @@ export interface TailReadResult {
 
 /** A read whose new position is not stored yet. Without a commit the next read hands out the same lines again. */
 export interface HeldTailReadResult extends TailReadResult {
+  /** Whether there is a new position. An unchanged file has none. */
+  readonly moved: boolean;
   /** Stores the position. Call it inside the store transaction that writes what was made of the lines. */
   commit(): void;
 }
@@ -126,7 +128,7 @@ export class LineTailer {
         // The transaction around this may still fail: the next read asks the store which position holds.
         this.#cache.delete(filePath);
       };
-      return { ...result, commit };
+      return { ...result, moved: state !== null, commit };
     }
     if (state) this.#save(filePath, state);
     return result;

@@ -1,0 +1,75 @@
+import type { GitCheckoutData, GitEventData, StoredSignal } from '../../shared/model/signals.js';
+import { gitCheckoutId, gitEventId } from '../model/signalIds.js';
+import { headReflogEvent, type ReflogEntry, type ReflogEvent } from './reflogLine.js';
+
+/**
+ * The only hashes that are ever passed to git. Those of a SHA-256 repository are longer, so it gets no commits, only
+ * checkouts and events.
+ */
+export const COMMIT_SHA_PATTERN = /^[0-9a-f]{7,40}$/;
+
+/** A commit that a reflog names and git has not been asked about yet. */
+export interface PendingCommit {
+  readonly sha: string;
+  /** What HEAD was on. */
+  readonly branch?: string;
+  /** When the line of the reflog was written. */
+  readonly writtenMs: number;
+}
+
+export interface HeadReflogOptions {
+  readonly workTree: string;
+  readonly reflogPath: string;
+  /** What HEAD was on before the first line; empty when that is not known. */
+  readonly startBranch: string;
+  readonly isWanted: (writtenMs: number) => boolean;
+}
+
+export interface HeadReflogRows {
+  readonly rows: StoredSignal[];
+  readonly commits: readonly PendingCommit[];
+  /** What HEAD is on after the last line; empty when no line ever told. */
+  readonly branch: string;
+}
+
+/** What the lines of a HEAD reflog stand for. Lines that are not wanted still tell the branch of those after them. */
+export function headReflogRows(
+  entries: readonly ReflogEntry[],
+  { workTree, reflogPath, startBranch, isWanted }: HeadReflogOptions,
+): HeadReflogRows {
+  let branch = startBranch;
+  const rows: StoredSignal[] = [];
+  const commits = new Map<string, PendingCommit>();
+  for (const entry of entries) {
+    const writtenMs = entry.unixSeconds * 1000;
+    if (entry.kind === 'checkout') branch = entry.to ?? '';
+    if (!isWanted(writtenMs)) continue;
+    if (entry.kind === 'checkout') {
+      rows.push(checkoutRow(entry, workTree));
+      continue;
+    }
+    if (entry.kind === 'commits' && COMMIT_SHA_PATTERN.test(entry.newSha)) {
+      commits.set(entry.newSha, { sha: entry.newSha, ...(branch !== '' && { branch }), writtenMs });
+    }
+    const event = headReflogEvent(entry);
+    if (event) rows.push(eventRow(event, entry, reflogPath, workTree));
+  }
+  return { rows, commits: [...commits.values()], branch };
+}
+
+export function eventRow(
+  event: ReflogEvent,
+  { unixSeconds }: ReflogEntry,
+  reflogPath: string,
+  workTree: string,
+): StoredSignal {
+  const data: GitEventData = { ...event, ArtifactUri: workTree };
+  const id = gitEventId(reflogPath, unixSeconds, event.kind, event.ref);
+  return { id, type: 'git.event', beginMs: unixSeconds * 1000, endMs: null, data };
+}
+
+function checkoutRow({ from = '', to = '', unixSeconds }: ReflogEntry, workTree: string): StoredSignal {
+  const data: GitCheckoutData = { from, to, ArtifactUri: workTree };
+  const id = gitCheckoutId(workTree, unixSeconds, to);
+  return { id, type: 'git.checkout', beginMs: unixSeconds * 1000, endMs: null, data };
+}

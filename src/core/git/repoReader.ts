@@ -1,0 +1,210 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { Clock } from '../../shared/model/clock.js';
+import { gitCommitId } from '../model/signalIds.js';
+import type { SignalStore } from '../store/contract.js';
+import type { HeldTailReadResult, LineTailer } from '../tail/lineTailer.js';
+import { type CommitReader, GIT_SHOW_CHUNK } from './commitReader.js';
+import { commitRow } from './commitRow.js';
+import { isDeleted, readDeletedGitRanges, startOfSecond } from './deletedRanges.js';
+import type { GitPollResult } from './pollResult.js';
+import { parseReflogLine, type ReflogEntry, remoteReflogEvent, stashReflogEvent } from './reflogLine.js';
+import { eventRow, headReflogRows, type PendingCommit } from './reflogRows.js';
+import { type RepoState, RepoStates } from './repoStates.js';
+import type { SharedReflog } from './sharedReflogs.js';
+
+/** Rows written or looked up before the event loop gets a turn: a first import brings thousands. */
+const ROWS_PER_TURN = 500;
+
+export interface ReadableRepo {
+  readonly workTree: string;
+  readonly gitDir: string;
+  readonly headReflog: string;
+  /** Those that no other work tree of the clone reads. */
+  readonly sharedReflogs: readonly SharedReflog[];
+}
+
+export interface RepoReaderOptions {
+  readonly store: SignalStore;
+  readonly clock: Clock;
+  readonly tailer: LineTailer;
+  readonly commits: CommitReader;
+  /** Lines older than this are ignored. */
+  readonly backfillMs: number;
+}
+
+interface ReflogRead extends HeldTailReadResult {
+  readonly entries: readonly ReflogEntry[];
+  /** The lines begin with the first of the file, so some of them may have been read before. */
+  readonly fromStart: boolean;
+}
+
+interface SharedReflogRead extends ReflogRead {
+  readonly reflog: SharedReflog;
+}
+
+/** Turns what the reflogs of a repository gained into rows. */
+export class RepoReader {
+  readonly #options: RepoReaderOptions;
+  readonly #states: RepoStates;
+
+  constructor(options: RepoReaderOptions) {
+    this.#options = options;
+    this.#states = new RepoStates(options.store);
+  }
+
+  /** Adds what it did to the result. Whatever was not stored when this rejects comes again with the next poll. */
+  async poll(repo: ReadableRepo, skipBackfill: boolean, result: GitPollResult): Promise<void> {
+    const { workTree, gitDir, headReflog, sharedReflogs } = repo;
+    const known = this.#states.get(workTree);
+    let state = known ?? { workTree, gitDir, backfilledMs: this.#options.clock.now() };
+    if (known === null && skipBackfill) await this.#seedUnread(repo);
+    if (known === null) result[skipBackfill ? 'seeded' : 'backfilled'] += 1;
+
+    const head = await this.#read(headReflog);
+    const { reads: shared, failure } = await this.#readShared(sharedReflogs);
+    if (known === null || head.moved || shared.length > 0) {
+      state = await this.#storeReads(repo, state, head, shared, skipBackfill, result);
+    }
+    await this.#storePending(state, result);
+    if (failure !== null) throw failure;
+  }
+
+  /** Makes the first reads begin at the end. What has a position was seeded or read before. */
+  async #seedUnread({ headReflog, sharedReflogs }: ReadableRepo): Promise<void> {
+    const { tailer } = this.#options;
+    for (const path of [headReflog, ...sharedReflogs.map((reflog) => reflog.path)]) {
+      if (tailer.state(path) === null) await tailer.seedAtEnd(path);
+    }
+  }
+
+  async #read(path: string): Promise<ReflogRead> {
+    const { tailer } = this.#options;
+    const entries: ReflogEntry[] = [];
+    const addLine = (line: string) => {
+      const entry = parseReflogLine(line);
+      if (entry !== null) entries.push(entry);
+    };
+    const read = await tailer.readNewLines(path, addLine, { hold: true });
+    return { ...read, entries, fromStart: read.moved && (read.reset || tailer.state(path) === null) };
+  }
+
+  /** The reads of those that changed. */
+  async #readShared(
+    reflogs: readonly SharedReflog[],
+  ): Promise<{ readonly reads: readonly SharedReflogRead[]; readonly failure: unknown }> {
+    const reads: SharedReflogRead[] = [];
+    let failure: unknown = null;
+    for (const reflog of reflogs) {
+      try {
+        const read = await this.#read(reflog.path);
+        if (read.moved) reads.push({ ...read, reflog });
+      } catch (error) {
+        // One broken file must not cost the commits.
+        failure ??= error;
+      }
+    }
+    return { reads, failure };
+  }
+
+  /** Stores the rows of checkouts and events, the commits to ask git about, and then how far the reflogs are read. */
+  async #storeReads(
+    { workTree, gitDir, headReflog }: ReadableRepo,
+    known: RepoState,
+    head: ReflogRead,
+    shared: readonly SharedReflogRead[],
+    skipBackfill: boolean,
+    result: GitPollResult,
+  ): Promise<RepoState> {
+    const { backfillMs, clock, store } = this.#options;
+    const deleted = readDeletedGitRanges(store);
+    const cutoffMs = clock.now() - backfillMs;
+    const wantedIn = ({ fromStart }: ReflogRead) => {
+      const fromMs = fromStart && skipBackfill ? Math.max(cutoffMs, startOfSecond(known.backfilledMs)) : cutoffMs;
+      return (writtenMs: number) => writtenMs >= fromMs && !isDeleted(deleted, writtenMs, writtenMs);
+    };
+
+    // The known branch is the one at the end of the file.
+    const startBranch = head.fromStart ? '' : (known.branch ?? '');
+    const { rows, commits, branch } = headReflogRows(head.entries, {
+      workTree,
+      reflogPath: headReflog,
+      startBranch,
+      isWanted: wantedIn(head),
+    });
+    for (const read of shared) {
+      const { path, remoteBranch } = read.reflog;
+      const isWanted = wantedIn(read);
+      for (const entry of read.entries) {
+        if (!isWanted(entry.unixSeconds * 1000)) continue;
+        const event = remoteBranch === undefined ? stashReflogEvent(entry) : remoteReflogEvent(entry, remoteBranch);
+        if (event) rows.push(eventRow(event, entry, path, workTree));
+      }
+    }
+    const pending = joinPending(known.pending, await this.#unstored(workTree, commits));
+    const state: RepoState = {
+      workTree,
+      gitDir,
+      backfilledMs: known.backfilledMs,
+      ...(branch !== '' && { branch }),
+      ...(pending.length > 0 && { pending }),
+    };
+    for (const read of [head, ...shared]) result.reflogLines += read.entries.length;
+    const checkouts = rows.filter(({ type }) => type === 'git.checkout').length;
+    result.checkouts += checkouts;
+    result.events += rows.length - checkouts;
+
+    // The ids come from the lines: rows that are written again change nothing.
+    while (rows.length > ROWS_PER_TURN) {
+      store.upsertMany(rows.splice(0, ROWS_PER_TURN));
+      await nextTurn();
+    }
+    this.#states.save(state, () => {
+      store.upsertMany(rows);
+      for (const read of [head, ...shared]) read.commit();
+    });
+    return state;
+  }
+
+  async #unstored(workTree: string, commits: readonly PendingCommit[]): Promise<PendingCommit[]> {
+    const unstored: PendingCommit[] = [];
+    for (const [index, commit] of commits.entries()) {
+      if (index > 0 && index % ROWS_PER_TURN === 0) await nextTurn();
+      if (this.#options.store.get(gitCommitId(workTree, commit.sha)) === null) unstored.push(commit);
+    }
+    return unstored;
+  }
+
+  /** Asks git about the pending commits and stores those of the user. */
+  async #storePending({ pending = [], ...state }: RepoState, result: GitPollResult): Promise<void> {
+    const { commits, store } = this.#options;
+    const { workTree } = state;
+    const problems: string[] = [];
+    let rest = pending;
+    while (rest.length > 0) {
+      const chunk = rest.slice(0, GIT_SHOW_CHUNK);
+      const read = await commits.show(
+        workTree,
+        chunk.map(({ sha }) => sha),
+      );
+      const isOwn = await commits.ownCommitTest(workTree);
+      const deleted = readDeletedGitRanges(store);
+      const bySha = new Map(read.commits.map((commit) => [commit.sha, commit]));
+      const rows = chunk.flatMap(({ sha, branch, writtenMs }) => {
+        const commit = bySha.get(sha);
+        if (!commit || !isOwn(commit)) return [];
+        const wasDeleted = [commit.authorDateMs, writtenMs].some((atMs) => isDeleted(deleted, atMs, writtenMs));
+        return wasDeleted ? [] : [commitRow(commit, workTree, branch)];
+      });
+      rest = rest.slice(GIT_SHOW_CHUNK);
+      this.#states.save({ ...state, ...(rest.length > 0 && { pending: rest }) }, () => store.upsertMany(rows));
+      result.commits += rows.length;
+      problems.push(...read.problems);
+    }
+    if (problems.length > 0) throw new Error(problems.join('; '));
+  }
+}
+
+/** Each commit once, with what the latest line says of it. */
+function joinPending(known: readonly PendingCommit[] = [], found: readonly PendingCommit[]): PendingCommit[] {
+  return [...new Map([...known, ...found].map((commit) => [commit.sha, commit])).values()];
+}

@@ -1,0 +1,240 @@
+import assert from 'node:assert/strict';
+import { chmodSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { type TestContext, test } from 'node:test';
+import { rememberDeletedGitRange } from '../../../src/core/git/deletedRanges.js';
+import { GitCollector, type GitCollectorOptions } from '../../../src/core/git/gitCollector.js';
+import { GitUnavailableError, type RunGit } from '../../../src/core/git/runGit.js';
+import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
+import { defaultRunGit } from '../../../src/platform/git/defaultRunGit.js';
+import { FakeClock } from '../../../src/shared/model/clock.js';
+import { GitRepo } from '../../support/gitRepo.js';
+import { tempFolder } from '../../support/tempFolder.js';
+
+const NOW = Date.parse('2026-09-15T08:00:00.000Z');
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+function setUp(t: TestContext) {
+  const folder = tempFolder(t);
+  const root = path.join(folder, 'src');
+  const store = SqliteStore.open(':memory:');
+  t.after(() => store.close());
+  const clock = new FakeClock(NOW);
+  const gitCalls: string[] = [];
+  const runGit: RunGit = (args, workTree) => {
+    gitCalls.push(args[0] ?? '');
+    return defaultRunGit(args, workTree);
+  };
+  const collector = (options: Partial<GitCollectorOptions> = {}) =>
+    new GitCollector({ store, clock, roots: [root], runGit, ...options });
+  /** The rows by time, such as `git.commit fix main`. */
+  const rows = () =>
+    store.queryRange({ fromMs: 0, toMs: Number.MAX_SAFE_INTEGER }).map(({ type, data }) => {
+      const { ChangeSetComment, branch, from, to, kind, ref } = data;
+      return [type.slice(4), ChangeSetComment, branch, from, to, kind, ref]
+        .filter((each) => each !== undefined)
+        .join(' ');
+    });
+  const repo = (name: string) => GitRepo.create(path.join(root, name), NOW - HOUR);
+  /** A clone below the root of a repository that is not. */
+  const cloned = () => {
+    const upstream = GitRepo.create(path.join(folder, 'upstream'), NOW - 2 * HOUR);
+    upstream.commit('base');
+    upstream.git('clone', '--quiet', '.', path.join(root, 'work'));
+    return { upstream, work: new GitRepo(path.join(root, 'work'), NOW - HOUR) };
+  };
+  return { store, clock, gitCalls, collector, rows, repo, cloned };
+}
+
+test('what a work tree did within the window is recorded once', async (t) => {
+  const { store, gitCalls, collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  work.nowMs = NOW - 91 * DAY;
+  work.commit('too old');
+  work.git('switch', '--quiet', '-c', 'feat');
+  work.nowMs = NOW - HOUR;
+  const sha = work.commit('fix', 'src/schön/a.ts');
+  work.commit('of Bob', 'b.ts', '--author=Bob <bob@example.com>');
+  work.git('config', 'user.email', 'ADA@example.com');
+
+  const git = collector();
+  const { errors, backfilled, reflogLines } = await git.poll();
+  assert.deepEqual({ errors, backfilled, reflogLines }, { errors: [], backfilled: 1, reflogLines: 4 });
+  const [row] = store.queryRange({ fromMs: 0, toMs: Number.MAX_SAFE_INTEGER });
+  assert.equal(row?.beginMs, NOW - HOUR + 2000);
+  assert.deepEqual(row?.data, {
+    Id: sha,
+    ChangeSetComment: 'fix',
+    Committer: 'Ada <ada@example.com>',
+    Changes: 1,
+    ArtifactUri: work.path,
+    branch: 'feat',
+    insertions: 1,
+    deletions: 0,
+    folders: [{ path: 'src/schön', count: 1 }],
+  });
+  assert.deepEqual(rows(), ['commit fix feat']);
+
+  gitCalls.length = 0;
+  const { generation } = store;
+  await git.poll();
+  assert.deepEqual([gitCalls, store.generation], [[], generation]);
+
+  work.git('switch', '--quiet', 'main');
+  work.git('merge', '--quiet', 'feat');
+  work.git('reset', '--quiet', '--hard', 'HEAD~1');
+  work.commit('on main');
+  // After a restart the branch is still known.
+  await collector().poll();
+  assert.deepEqual(rows().slice(1), [
+    'checkout feat main',
+    'event merge feat',
+    'event reset HEAD~1',
+    'commit on main main',
+  ]);
+});
+
+test('nothing is lost while git is missing or the store refuses', async (t) => {
+  const { store, collector, rows, repo } = setUp(t);
+  repo('a').commit('in a');
+  const b = repo('b');
+  b.commit('in b');
+  b.git('switch', '--quiet', '-c', 'feat');
+  const missing: RunGit = () => Promise.reject(new GitUnavailableError());
+  const git = collector({ runGit: missing });
+  for (const _ of [1, 2]) await assert.rejects(git.poll(), { code: 'git_unavailable' });
+  assert.deepEqual(rows(), ['checkout main feat']);
+
+  const { upsertMany } = store;
+  store.upsertMany = () => {
+    throw new Error('disk full');
+  };
+  const recovered = collector();
+  const { errors } = await recovered.poll();
+  assert.deepEqual(
+    errors.map(({ message }) => message),
+    ['disk full', 'disk full'],
+  );
+  store.upsertMany = upsertMany;
+  assert.deepEqual((await recovered.poll()).errors, []);
+  assert.deepEqual(rows().sort(), ['checkout main feat', 'commit in a', 'commit in b']);
+});
+
+test('a commit that git cannot show and a repository that is broken do not hold up the others', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const broken = repo('a-broken');
+  broken.commit('unreadable');
+  rmSync(path.join(broken.path, '.git', 'HEAD'));
+  const work = repo('work');
+  const lost = work.commit('lost');
+  const corrupt = work.commit('corrupt');
+  const shas = ['one', 'two', 'three'].map((subject) => work.commit(subject));
+  const objectFile = (sha: string) => path.join(work.path, '.git', 'objects', sha.slice(0, 2), sha.slice(2));
+  rmSync(objectFile(lost));
+  chmodSync(objectFile(corrupt), 0o644);
+  writeFileSync(objectFile(corrupt), 'garbage');
+  // The tree of the last commit is gone, so its files cannot be listed.
+  rmSync(objectFile(work.git('rev-parse', `${shas[2]}^{tree}`)));
+
+  const git = collector();
+  const { errors } = await git.poll();
+  assert.deepEqual(
+    errors.map((error) => path.basename(error.workTree)),
+    ['a-broken', 'work'],
+  );
+  assert.match(errors[0]?.message ?? '', /^git show failed in .*a-broken: fatal: not a git repository/);
+  assert.match(errors[1]?.message ?? '', /^git log failed in .*work: error: /);
+  assert.deepEqual(rows(), ['commit one', 'commit two', 'commit three']);
+  assert.equal((await git.poll()).errors.length, 1);
+});
+
+test('a rebasing pull is one event, and a push or stash is one row for all worktrees', async (t) => {
+  const { collector, rows, cloned } = setUp(t);
+  const { upstream, work } = cloned();
+  upstream.commit('made elsewhere', 'b.txt');
+  work.commit('mine', 'mine.txt');
+  work.git('pull', '--quiet', '--rebase');
+  work.git('worktree', 'add', '--quiet', '-b', 'feat/x', '../linked');
+  work.git('push', '--quiet', 'origin', 'feat/x');
+  writeFileSync(path.join(work.path, 'mine.txt'), 'more');
+  work.git('stash');
+  const git = collector();
+  await git.poll();
+  assert.deepEqual(rows(), [
+    'commit mine',
+    'commit mine',
+    'event pull ',
+    'event push origin/feat/x',
+    'event stash main',
+  ]);
+  const [linked, main] = git.repoIdentities;
+  assert.equal(linked?.key, main?.key);
+});
+
+test('skipped history stays away when git rewrites its reflogs, and nothing new is skipped', async (t) => {
+  const { clock, collector, rows, cloned } = setUp(t);
+  const { work } = cloned();
+  work.commit('before');
+  work.git('push', '--quiet', 'origin', 'HEAD:old');
+  const git = collector({ skipBackfill: true });
+  assert.equal((await git.poll()).seeded, 1);
+
+  work.nowMs = NOW;
+  work.commit('after');
+  work.git('push', '--quiet', 'origin', 'HEAD:new');
+  writeFileSync(path.join(work.path, 'file.txt'), 'more');
+  work.git('stash');
+  clock.advance(HOUR);
+  await git.discover();
+  await git.poll();
+  const recorded = ['commit after', 'event push origin/new', 'event stash main'];
+  assert.deepEqual(rows(), recorded);
+
+  // Drops only the line of the clone, as git does on its own after 90 days.
+  work.git('reflog', 'expire', '--all', `--expire=${new Date(NOW - HOUR).toISOString()}`);
+  assert.equal((await git.poll()).reflogLines, 3);
+  assert.deepEqual(rows(), recorded);
+});
+
+test('what the user deleted does not come back, unless it is made again', async (t) => {
+  const { store, clock, collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  work.commit('one');
+  work.commit('deleted');
+  work.git('switch', '--quiet', '-c', 'feat');
+  const missing: RunGit = () => Promise.reject(new GitUnavailableError());
+  await assert.rejects(collector({ runGit: missing }).poll());
+  const range = { fromMs: NOW - HOUR + 5000, untilMs: NOW, deletedMs: NOW };
+  store.deleteRange(range.fromMs, range.untilMs);
+  rememberDeletedGitRange(store, range);
+  const git = collector();
+  await git.poll();
+  assert.deepEqual(rows(), ['commit one']);
+
+  work.git('reflog', 'expire', '--all', `--expire=${new Date(NOW - HOUR + 4000).toISOString()}`);
+  assert.equal((await git.poll()).reflogLines, 2);
+  assert.deepEqual(rows(), ['commit one']);
+
+  clock.advance(HOUR);
+  work.nowMs = NOW;
+  work.git('commit', '--quiet', '--amend', '-m', 'amended');
+  await git.poll();
+  assert.deepEqual(rows(), ['commit one', 'commit amended feat']);
+});
+
+test('a wipe marks everything that exists as read', async (t) => {
+  const { store, clock, collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  work.commit('before');
+  repo('empty');
+  const git = collector();
+  git.skipBackfill = true;
+  assert.equal(await git.seedAtEnd(), 1);
+  work.nowMs = NOW;
+  clock.advance(HOUR);
+  work.commit('after');
+  await git.poll();
+  assert.deepEqual(rows(), ['commit after']);
+  assert.deepEqual(store.kvGet('git.enrich.v1'), { doneMs: clock.now(), enriched: 0 });
+});
