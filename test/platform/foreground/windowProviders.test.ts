@@ -1,0 +1,98 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ActiveWindowInfo } from '../../../src/core/providers/ports.js';
+import { ActiveWindowQueryProvider } from '../../../src/platform/foreground/activeWindowQueryProvider.js';
+import { DarwinWindowProvider } from '../../../src/platform/foreground/darwinWindowProvider.js';
+import { loadWindowQuery } from '../../../src/platform/foreground/windowQuery.js';
+import { setLanguage } from '../../../src/shared/i18n/texts.js';
+import { toolFolder } from '../../support/standIn.js';
+
+const MISSING = 'macOS: no window titles, the “Screen Recording” permission is missing';
+
+function win(title: string): ActiveWindowInfo {
+  return { processId: 7, processName: 'Safari', path: '/Applications/Safari.app', title };
+}
+
+test('a Wayland session is never asked', async () => {
+  for (const session of ['wayland', 'Wayland']) {
+    const env = { XDG_SESSION_TYPE: session };
+    const provider = new ActiveWindowQueryProvider({ loadQuery: () => assert.fail('loaded'), env });
+    assert.equal(await provider.getActiveWindow(), null);
+    assert.deepEqual(provider.status(), {
+      status: 'unsupported',
+      detail: 'Wayland does not report the active window',
+    });
+  }
+});
+
+test('after a refusal macOS is asked without titles, until one proves the permission', async () => {
+  setLanguage('en');
+  const answers: (ActiveWindowInfo | null | Error)[] = [];
+  const checks: (boolean | undefined)[] = [];
+  const provider = new ActiveWindowQueryProvider({
+    env: {},
+    platform: 'darwin',
+    loadQuery: async () => async (options) => {
+      checks.push(options?.screenRecordingPermission);
+      const answer = answers.shift() ?? null;
+      if (answer instanceof Error) throw answer;
+      return answer;
+    },
+  });
+  const refusal = new Error('osascript: this Requires the Screen Recording permission');
+  const steps = [
+    [[refusal, new Error('helper died')], `${MISSING}; Error: helper died`, null],
+    [[win('')], `${MISSING}; Error: helper died`, win('')],
+    [[null], `${MISSING}; Error: helper died`, null],
+    [[win('Start')], 'darwin: Safari', win('Start')],
+    [[refusal], `${refusal}`, null],
+  ] as const;
+  for (const [given, detail, expected] of steps) {
+    answers.push(...given);
+    assert.deepEqual(await provider.getActiveWindow(), expected);
+    assert.equal(provider.status().detail, detail);
+  }
+  assert.deepEqual(checks, [true, false, false, false, false, false]);
+});
+
+test('Windows reads through its resident helper, and is the only verified platform', async (t) => {
+  const tools = toolFolder(t);
+  const window = { title: 'Plan', owner: { processId: 7, name: 'notepad', path: 'C:\\notepad.exe', bundleId: '' } };
+  tools.write('active-window.exe', `while read -r line; do cat <<'END'\n${JSON.stringify({ window })}\nEND\ndone`);
+  const loadQuery = () => loadWindowQuery('win32', { resourcesPath: tools.path });
+  const provider = new ActiveWindowQueryProvider({ loadQuery, env: {}, platform: 'win32' });
+  const expected = { processId: 7, processName: 'notepad', path: 'C:\\notepad.exe', title: 'Plan' };
+  assert.deepEqual(await provider.getActiveWindow(), expected);
+  assert.deepEqual(provider.status(), { status: 'ok' });
+});
+
+test('the macOS helper is asked for its permission until it has answered once', async (t) => {
+  setLanguage('en');
+  const tools = toolFolder(t);
+  const owner = { processId: 7, name: 5, path: '/Applications/Safari.app', bundleId: 'com.apple.Safari' };
+  const answers = [
+    ['secret title', /unreadable answer "secret title"$/, 'window-helper: unreadable answer'],
+    ['{"screenRecordingPermission":true}', /unexpected answer/, 'window-helper: unexpected answer'],
+    ['{"screenRecordingPermission":1,"window":null}', /unexpected answer/, 'window-helper: unexpected answer'],
+    [
+      JSON.stringify({ screenRecordingPermission: false, window: { title: '', owner } }),
+      { processId: 7, processName: '', path: owner.path, title: '', bundleId: owner.bundleId },
+      MISSING,
+    ],
+    ['{"screenRecordingPermission":true,"window":null}', null, MISSING],
+    [
+      '{"screenRecordingPermission":true,"window":{"title":"Plan","owner":null}}',
+      { processId: null, processName: '', path: '', title: 'Plan' },
+      'darwin (window-helper): ',
+    ],
+  ] as const;
+  const provider = new DarwinWindowProvider(tools.answer('window-helper', ''));
+  for (const [text, expected, detail] of answers) {
+    tools.answer('window-helper', text);
+    if (expected instanceof RegExp) await assert.rejects(provider.getActiveWindow(), { message: expected });
+    else assert.deepEqual(await provider.getActiveWindow(), expected);
+    assert.equal(provider.status().detail, detail);
+  }
+  const asking = '--request-permission';
+  assert.deepEqual(tools.calls('window-helper'), [asking, asking, asking, asking, '', '']);
+});

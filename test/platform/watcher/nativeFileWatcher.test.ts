@@ -1,0 +1,95 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { type TestContext, test } from 'node:test';
+import type { FileChangeEvent } from '../../../src/core/providers/ports.js';
+import { NativeFileWatcher } from '../../../src/platform/watcher/nativeFileWatcher.js';
+import { DEFAULT_FILE_EXCLUDE_GLOBS } from '../../../src/shared/config/remoteHosts.js';
+import { FakeClock } from '../../../src/shared/model/clock.js';
+import { tempFolder } from '../../support/tempFolder.js';
+
+const NOW_MS = 1234.4;
+
+/** Collects what a watcher reports; `until` writes a file and waits for its report, and with it for all before. */
+function reports() {
+  const events: FileChangeEvent[] = [];
+  const waiting = new Map<string, () => void>();
+  return {
+    listener(batch: readonly FileChangeEvent[]) {
+      events.push(...batch);
+      for (const { path } of batch) waiting.get(path)?.();
+    },
+    async until(file: string) {
+      const seen = new Promise<void>((resolve) => waiting.set(file, resolve));
+      writeFileSync(file, 'last');
+      await seen;
+      return events.splice(0).filter((event) => event.path !== file);
+    },
+  };
+}
+
+function folderWith(t: TestContext, ...folders: string[]) {
+  const root = tempFolder(t);
+  for (const folder of folders) mkdirSync(path.join(root, folder), { recursive: true });
+  return root;
+}
+
+test('changes anywhere below a root arrive, but never those of an excluded tree', async (t) => {
+  const excluded = [
+    'node_modules/lib/index.js',
+    'a/bin/x',
+    'a/b.tmp',
+    '.git/HEAD',
+    'sedAbC123',
+    'notes.txt~',
+    'gen/1.x',
+  ];
+  const reported = ['a/deep/file.ts', 'a/.hidden', 'binary', 'sedate', 'B.Tmp', 'gen/1.y'];
+  const root = folderWith(t, 'node_modules/lib', 'a/bin', 'a/deep', '.git', 'gen');
+  const watcher = new NativeFileWatcher(new FakeClock(NOW_MS));
+  const { listener, until } = reports();
+  const stop = await watcher.watch([root], [...DEFAULT_FILE_EXCLUDE_GLOBS, 'gen/[!2].{x,z}'], listener);
+  t.after(stop);
+  for (const file of [...excluded, ...reported]) writeFileSync(path.join(root, file), 'x');
+  rmSync(path.join(root, 'a/bin'), { recursive: true });
+  const events = await until(path.join(root, 'last'));
+  const expected = reported.map((file) => ({ path: path.join(root, file), kind: 'create', atMs: 1234, root }));
+  const byPath = (a: { path: string }, b: { path: string }) => (a.path < b.path ? -1 : 1);
+  assert.deepEqual(events.sort(byPath), expected.sort(byPath));
+});
+
+test('a root that cannot be watched costs the others nothing', async (t) => {
+  const [first, last] = [folderWith(t), folderWith(t)];
+  const file = path.join(first, 'file');
+  writeFileSync(file, '');
+  const missing = path.join(first, 'gone');
+  const watcher = new NativeFileWatcher(new FakeClock());
+  const stop = await watcher.watch([first, missing, file, last], [], () => {});
+  const reason = 'the folder does not exist';
+  const skipped = [missing, file].map((root) => ({ root, reason }));
+  assert.deepEqual(watcher.status(), { backend: 'inotify', watching: [first, last], skipped });
+  const stopLast = await watcher.watch([last], [], () => {});
+  await stop();
+  await stop();
+  assert.deepEqual(watcher.status().watching, [last], 'the end of an earlier watch says nothing about this one');
+  await stopLast();
+  assert.deepEqual(watcher.status().watching, []);
+});
+
+test('a listener that fails still hears the next change, and nothing after the end', async (t) => {
+  const root = folderWith(t);
+  const watcher = new NativeFileWatcher(new FakeClock());
+  const { listener, until } = reports();
+  const stop = await watcher.watch([root], [], (events) => {
+    listener(events);
+    throw new Error('the store is locked');
+  });
+  await until(path.join(root, 'one'));
+  await until(path.join(root, 'two'));
+  await stop();
+  const other = reports();
+  const stopOther = await watcher.watch([root], [], other.listener);
+  await other.until(path.join(root, 'three'));
+  await stopOther();
+  assert.deepEqual(await Promise.race([until(path.join(root, 'four')), Promise.resolve('silent')]), 'silent');
+});
