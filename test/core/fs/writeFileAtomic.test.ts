@@ -8,6 +8,7 @@ import { tempFolder } from '../../support/tempFolder.js';
 test('a file is replaced as a whole and readable by its owner only', { skip: process.platform === 'win32' }, (t) => {
   const file = join(tempFolder(t), 'new', 'file.json');
   writeFileAtomicSync(file, 'one');
+  writeFileSync(`${file}.${process.pid}.tmp`, 'left behind', { mode: 0o644 });
   writeFileAtomicSync(file, 'zwei – ü');
   assert.equal(readFileSync(file, 'utf8'), 'zwei – ü');
   assert.equal(statSync(file).mode & 0o777, 0o600);
