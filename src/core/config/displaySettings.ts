@@ -1,3 +1,4 @@
+import type { UiLocale } from '../../shared/bridge/status.js';
 import type { TrackerConfig, UiTheme } from '../../shared/config/schema.js';
 import {
   getFormatLocale,
@@ -14,14 +15,6 @@ export interface SystemLocale {
   /** Language tags, the preferred one first. */
   readonly preferredLanguages: readonly string[];
   readonly regionalFormat?: string | undefined;
-}
-
-/** What a window asks for before it draws. */
-export interface UiLocale {
-  readonly language: Language;
-  readonly formatLocale: string;
-  /** What the language setting `system` means on this machine. */
-  readonly systemLanguage: Language;
 }
 
 /** The part of the desktop that the display settings need. */

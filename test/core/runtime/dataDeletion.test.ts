@@ -1,0 +1,101 @@
+import assert from 'node:assert/strict';
+import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import { remoteSourcesInKv } from '../../../src/core/runtime/dataDeletion.js';
+import { MemoryStore } from '../../../src/core/store/memoryStore.js';
+import { note, signal } from '../../support/signals.js';
+import { rows, START_MS, TestMachine } from './machine.js';
+
+const HOUR_MS = 3_600_000;
+
+/** A transcript of Claude Code below the folder, and the configuration that reads it. */
+function transcripts(machine: TestMachine) {
+  const projectsDir = path.join(machine.userDataPath, 'projects');
+  const file = path.join(projectsDir, 'shop', 'session.jsonl');
+  mkdirSync(path.dirname(file), { recursive: true });
+  const prompt = (atMs: number) => {
+    const message = { type: 'user', timestamp: new Date(atMs), cwd: '/work/shop', message: { content: 'next' } };
+    appendFileSync(file, `${JSON.stringify(message)}\n`);
+  };
+  return { prompt, config: { claude: { projectsDir, blockGapMinutes: 600 } } };
+}
+
+test('a deleted range stays deleted: open tracks go on behind it and sessions lose only their part', async (t) => {
+  const machine = new TestMachine(t);
+  const { prompt, config } = transcripts(machine);
+  for (const hours of [-3, -2, -1]) prompt(START_MS + hours * HOUR_MS);
+  const runtime = await machine.start({ config });
+  await machine.pass(120);
+  runtime.store.upsert(signal({ id: 'reaches in', beginMs: START_MS - 4 * HOUR_MS, endMs: START_MS }));
+  runtime.store.upsert(signal({ id: 'nas|row', beginMs: START_MS - 1.5 * HOUR_MS, source: 'nas' }));
+  runtime.store.saveNote(note({ id: 'inside', time: START_MS }));
+  runtime.store.saveNote(note({ id: 'before', time: START_MS - 3 * HOUR_MS }));
+
+  const result = await machine.end(runtime.deleteRange(START_MS - 2.5 * HOUR_MS, START_MS + 60_000, true));
+  assert.equal(result.deletedNotes, 1);
+  assert.equal(result.deletedBackups, 1);
+  assert.notEqual(runtime.latestBackup(), null);
+  await machine.pass(120);
+  await runtime.runPendingNow();
+
+  assert.equal(runtime.store.get('reaches in'), null);
+  assert.equal(runtime.store.get('nas|row'), null);
+  for (const type of ['computer.active', 'user.active', 'window.active'] as const) {
+    assert.deepEqual(rows(runtime, type), ['60-240'], type);
+  }
+  assert.deepEqual(rows(runtime, 'agent.block'), ['-10800--10799.999']);
+
+  // The transcript is read from its start once more, as after the loss of its position.
+  for (const key of runtime.store.kvKeys('claude.')) {
+    if (!key.endsWith('deletedRanges')) runtime.store.kvDelete(key);
+  }
+  await runtime.stop('quit');
+  const next = await machine.start({ config });
+  await next.runPendingNow();
+  assert.deepEqual(
+    next.agentSessions(0, START_MS).map(({ prompts }) => prompts),
+    [[START_MS - 3 * HOUR_MS]],
+  );
+});
+
+test('after the deletion of everything there is only what comes next', async (t) => {
+  const machine = new TestMachine(t);
+  const { prompt, config } = transcripts(machine);
+  prompt(START_MS - HOUR_MS);
+  const runtime = await machine.start({ config });
+  await machine.pass(60);
+  const quarantine = path.join(machine.userDataPath, 'corrupt-2026-07-01T08-00-00-000Z');
+  mkdirSync(quarantine);
+  runtime.store.kvSet('remote.nas.claude.session.s', {});
+  runtime.store.saveNote(note());
+  runtime.pause(null);
+  await machine.pass(60);
+
+  const result = await machine.end(runtime.wipeAll());
+  assert.deepEqual([result.deletedNotes, result.deletedBackups, result.seededAtNow], [0, 1, true]);
+  assert.ok(result.clearedStateKeys >= 3);
+  assert.equal(existsSync(quarantine), false);
+  assert.equal(runtime.store.notesBetween(0, START_MS).length, 1);
+  assert.deepEqual(remoteSourcesInKv(runtime.store), ['nas']);
+  assert.equal(runtime.store.kvGet('remote.nas.remote.seedPending.git'), true);
+  assert.equal(runtime.store.kvGet('tracker.seedAtNow'), true);
+
+  runtime.resume();
+  await machine.pass(60);
+  prompt(machine.clock.now());
+  await machine.pass(60);
+  await runtime.runPendingNow();
+  assert.deepEqual(rows(runtime, 'computer.active', 'beginSource'), ['120-240 trackerStart']);
+  assert.deepEqual(rows(runtime, 'tracker.paused'), ['120-120']);
+  assert.deepEqual(rows(runtime, 'agent.block', 'promptCount'), ['180-180.001 1']);
+  assert.deepEqual([...runtime.countsInRange(0, START_MS + 120_000)], []);
+});
+
+test('remote hosts are found by what they left in the store', () => {
+  const store = new MemoryStore();
+  for (const key of ['remote.nas.git.repo.x', 'remote.nas.b', 'remote.build-1.a', 'remote.home', 'remote.Bad.x', 'x']) {
+    store.kvSet(key, 1);
+  }
+  assert.deepEqual(remoteSourcesInKv(store), ['build-1', 'nas']);
+});

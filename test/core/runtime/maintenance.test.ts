@@ -1,0 +1,93 @@
+import assert from 'node:assert/strict';
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import Database from 'better-sqlite3';
+import { corruptDatabaseFile } from '../../../src/core/store/damage.js';
+import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
+import { setLanguage } from '../../../src/shared/i18n/texts.js';
+import { note, signal } from '../../support/signals.js';
+import { START_MS, TestMachine } from './machine.js';
+
+const DAY_MS = 86_400_000;
+
+test('every day brings one verified backup, the retention, and a check', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start({ backedUp: false, config: { retentionDays: 2 } });
+  const backups = () => readdirSync(runtime.backupsPath);
+  await machine.until(() => runtime.latestBackup() !== null);
+  assert.deepEqual(backups(), ['signals-2026-07-06.sqlite']);
+
+  runtime.store.upsert(signal({ id: 'old', beginMs: START_MS - 1.5 * DAY_MS }));
+  runtime.store.upsert(signal({ id: 'new', beginMs: START_MS }));
+  // A timer does not count the night, so the resume makes up for it.
+  machine.power('suspend');
+  machine.sleep(86_400);
+  machine.power('resume');
+  await machine.until(() => backups().length === 2);
+  assert.equal(runtime.store.get('old'), null);
+  assert.notEqual(runtime.store.get('new'), null);
+});
+
+test('a damaged database is rebuilt, and the status says so until the first checkpoint', async (t) => {
+  setLanguage('en');
+  t.after(() => setLanguage('de'));
+  const machine = new TestMachine(t);
+  const databasePath = path.join(machine.userDataPath, 'signals.sqlite');
+  const store = SqliteStore.open(databasePath);
+  store.upsertMany(Array.from({ length: 3000 }, (_, i) => signal({ beginMs: START_MS - i * 1000 })));
+  store.saveNote(note({ text: 'mine' }));
+  store.close();
+  corruptDatabaseFile(databasePath);
+
+  const runtime = await machine.start();
+  const errors = () => runtime.status().errors.map(({ code }) => code);
+  assert.equal(runtime.storeStartup.kind, 'recovered');
+  assert.deepEqual(
+    machine.problems.map(({ kind }) => kind),
+    ['recovered'],
+  );
+  assert.match(machine.problems[0]?.body ?? '', /signals were rescued.*latest backup, from 2026-07-06, is in/);
+  assert.deepEqual(
+    runtime.store.notesBetween(0, START_MS).map(({ text }) => text),
+    ['mine'],
+  );
+  await machine.pass(299);
+  assert.deepEqual(errors(), ['database_recovered']);
+  await machine.pass(1);
+  assert.deepEqual(errors(), []);
+});
+
+test('a database that another program holds stays where it is, and nothing pretends to be saved', async (t) => {
+  setLanguage('en');
+  t.after(() => setLanguage('de'));
+  const machine = new TestMachine(t);
+  const databasePath = path.join(machine.userDataPath, 'signals.sqlite');
+  const store = SqliteStore.open(databasePath);
+  store.upsert(signal({ id: 'kept', beginMs: START_MS }));
+  store.close();
+  const other = new Database(databasePath);
+  other.pragma('locking_mode = EXCLUSIVE');
+  other.exec('BEGIN EXCLUSIVE');
+
+  const runtime = await machine.start();
+  await machine.pass(600);
+  const { recording, errors } = runtime.status();
+  assert.equal(recording, false);
+  assert.deepEqual(
+    errors.map(({ code }) => code),
+    ['database_locked'],
+  );
+  assert.match(machine.problems[0]?.body ?? '', /cannot be used right now: .*locked.*Nothing is recorded/);
+  assert.throws(() => runtime.store.saveNote(note()), /Nothing is recorded/);
+  await assert.rejects(runtime.wipeAll(true), /Nothing is recorded/);
+  runtime.pause(15);
+  runtime.resume();
+  await machine.pass(60);
+  assert.equal(runtime.store.count(), 1, 'only the error itself');
+  await runtime.stop('quit');
+
+  other.exec('COMMIT');
+  other.close();
+  assert.notEqual((await machine.start()).store.get('kept'), null);
+});

@@ -1,0 +1,233 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { test } from 'node:test';
+import type { ApiServer } from '../../../src/core/http/apiServer.js';
+import { later, rows, TestMachine } from './machine.js';
+
+const FILES = { files: { enabled: true, includeFolders: ['/work'] } };
+
+test('a pause ends every track but the one of the machine, and a resume begins them anew', async (t) => {
+  const machine = new TestMachine(t);
+  machine.capturing = [{ processName: 'meet' }];
+  const runtime = await machine.start({ config: FILES });
+  await machine.pass(60);
+  runtime.pause(null);
+  assert.equal(machine.watchers.size, 0);
+  await machine.pass(600);
+  assert.equal(runtime.status().recording, false);
+  runtime.resume();
+  await machine.pass(60);
+
+  assert.deepEqual(rows(runtime, 'user.active', 'endReason'), ['0-60 quit', '662-720 null']);
+  assert.deepEqual(rows(runtime, 'window.active'), ['2-60', '662-720']);
+  assert.deepEqual(rows(runtime, 'audio.capture'), ['5-60', '665-720']);
+  assert.deepEqual(rows(runtime, 'wifi.connected'), ['5-60', '665-720']);
+  assert.deepEqual(rows(runtime, 'tracker.paused'), ['60-660']);
+  assert.equal(rows(runtime, 'computer.active').length, 1);
+  assert.equal(machine.watchers.size, 1);
+});
+
+test('a timed pause outlives a restart and ends by itself', async (t) => {
+  const machine = new TestMachine(t);
+  const first = await machine.start();
+  first.pause(15);
+  await first.stop('quit');
+  const second = await machine.start({ databaseIsSound: first.leftDatabaseSound });
+  await machine.pass(14 * 60);
+  assert.equal(second.isPaused, true);
+  assert.deepEqual(rows(second, 'window.active'), []);
+  await machine.pass(3 * 60);
+  assert.equal(second.isPaused, false);
+  assert.deepEqual(rows(second, 'tracker.paused'), ['0-900']);
+  assert.deepEqual(rows(second, 'window.active').length, 1);
+});
+
+test('a pause during a slow start stays a pause', async (t) => {
+  const machine = new TestMachine(t);
+  const subscribed = later();
+  machine.watching = subscribed.promise;
+  const runtime = await machine.create({ config: FILES });
+  const started = runtime.start();
+  runtime.pause(null);
+  subscribed.resolve();
+  await started;
+  await machine.pass(60);
+  assert.equal(machine.watchers.size, 0);
+  assert.deepEqual(rows(runtime, 'window.active'), []);
+  runtime.resume();
+  await machine.pass(1);
+  assert.equal(machine.watchers.size, 1);
+});
+
+test('a stop during a slow start leaves nothing behind', async (t) => {
+  const machine = new TestMachine(t);
+  const subscribed = later();
+  machine.watching = subscribed.promise;
+  let apiStarts = 0;
+  const startApi = async () => {
+    apiStarts += 1;
+    return { port: 1, close: async () => {} };
+  };
+  const runtime = await machine.create({ config: FILES, parts: { startApi } });
+  const started = runtime.start();
+  await machine.pass(5);
+  await runtime.stop('quit');
+  subscribed.resolve();
+  await started;
+  await machine.pass(60);
+  assert.equal(apiStarts, 0);
+  assert.equal(machine.watchers.size, 0);
+  assert.throws(() => runtime.store.count(), /closed/);
+});
+
+test('an API server that comes up after the stop is closed at once, and a stuck one does not hold the stop', async (t) => {
+  const machine = new TestMachine(t);
+  const listening = later<ApiServer>();
+  const runtime = await machine.create({ parts: { startApi: () => listening.promise } });
+  const started = runtime.start();
+  await machine.pass(1);
+  await runtime.stop('quit');
+  let closed = false;
+  const close = () => {
+    closed = true;
+    return new Promise<void>(() => {});
+  };
+  listening.resolve({ port: 1, close });
+  await machine.pass(1);
+  assert.equal(closed, true);
+  void started;
+
+  const second = await machine.start({ parts: { startApi: async () => ({ port: 41337, close }) } });
+  assert.equal(second.apiPort, 41337);
+  const stopped = second.stop('quit');
+  await machine.pass(1);
+  await stopped;
+  assert.throws(() => second.store.count(), /closed/);
+});
+
+test('the machine sleeps, announced or not: nothing reaches across the night', async (t) => {
+  for (const announced of [true, false]) {
+    await t.test(announced ? 'announced' : 'not announced', async (t) => {
+      const machine = new TestMachine(t);
+      machine.capturing = [{ processName: 'meet' }];
+      const runtime = await machine.start();
+      await machine.pass(60);
+      if (announced) machine.power('suspend');
+      machine.sleep(8 * 3600);
+      if (announced) machine.power('resume');
+      await machine.pass(60);
+      const morning = 60 + 8 * 3600;
+      for (const type of [
+        'computer.active',
+        'user.active',
+        'window.active',
+        'audio.capture',
+        'wifi.connected',
+      ] as const) {
+        const [before = '', after = '', ...more] = rows(runtime, type);
+        assert.deepEqual(more, [], type);
+        assert.ok(Number(before.split('-').at(-1)) <= 60, `${type}: ${before}`);
+        assert.ok(Number(after.split('-')[0]) >= morning, `${type}: ${after}`);
+      }
+    });
+  }
+});
+
+test('an error that holds is there again after a suspend, one that a poll reports is not', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start({ parts: { startApi: () => Promise.reject(new Error('No free port')) } });
+  machine.windowFailure = new Error('no display');
+  await machine.pass(2);
+  const errors = () => runtime.status().errors.map(({ code, detail }) => `${code} ${detail}`);
+  const apiError = 'listen_failed Error: No free port';
+  assert.deepEqual(errors(), [apiError, 'window_poll_failed Error: no display']);
+  machine.power('suspend');
+  assert.deepEqual(errors(), []);
+  machine.sleep(3600);
+  machine.power('resume');
+  assert.deepEqual(errors(), [apiError]);
+  assert.deepEqual(rows(runtime, 'tracker.error', 'code').sort(), [
+    '0-2 listen_failed',
+    '2-2.001 window_poll_failed',
+    '3602-3602.001 listen_failed',
+  ]);
+});
+
+test('a locked session is not polled, and the lock itself is recorded', async (t) => {
+  const machine = new TestMachine(t);
+  machine.capturing = [{ processName: 'meet' }];
+  const runtime = await machine.start();
+  await machine.pass(20);
+  machine.locked = true;
+  machine.power('lock');
+  await machine.pass(600);
+  machine.locked = false;
+  machine.network = { ssid: 'home' };
+  machine.power('unlock');
+  await machine.pass(20);
+  assert.deepEqual(rows(runtime, 'session.locked'), ['20-620']);
+  assert.deepEqual(rows(runtime, 'audio.capture'), ['5-20', '625-640']);
+  assert.deepEqual(rows(runtime, 'wifi.connected', 'SSID'), ['5-5 office', '620-620 home']);
+});
+
+test('a platform without windows stops asking for them', async (t) => {
+  const machine = new TestMachine(t);
+  machine.windowStatus = { status: 'unsupported', detail: 'no windows here' };
+  const runtime = await machine.start();
+  await machine.pass(60);
+  assert.deepEqual(rows(runtime, 'window.active'), []);
+  assert.deepEqual(rows(runtime, 'tracker.error'), []);
+  assert.equal(runtime.lastWindowPollMs, null);
+});
+
+test('a demo serves its data and records nothing', async (t) => {
+  const machine = new TestMachine(t);
+  const repositories = [{ workTree: 'C:\\dev\\shop', key: 'shop', isMain: true }];
+  const startApi = async () => ({ port: 41337, close: async () => {} });
+  const runtime = await machine.start({ demo: { repositories }, parts: { startApi }, config: FILES });
+  runtime.pause(null);
+  await machine.pass(600);
+  const { recording, paused, apiPort, collectors } = runtime.status();
+  assert.deepEqual({ recording, paused, apiPort }, { recording: true, paused: false, apiPort: 41337 });
+  assert.equal(runtime.store.count(), 0);
+  assert.deepEqual(
+    collectors.filter(({ status }) => status === 'ok').map(({ id }) => id),
+    ['api', 'store'],
+  );
+  assert.deepEqual(runtime.repositories(), repositories);
+  assert.deepEqual(runtime.trackedFoldersOverride, [{ path: 'C:\\dev', level: 1 }]);
+});
+
+test('a commit is recorded and served to the paired calendar', async (t) => {
+  const machine = new TestMachine(t);
+  const shop = path.join(machine.userDataPath, 'repos', 'shop');
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-C', shop, '-c', 'user.name=Kim', '-c', 'user.email=kim@example.com', ...args]);
+  mkdirSync(shop, { recursive: true });
+  git('init', '--quiet');
+  git('commit', '--quiet', '--allow-empty', '--message', 'Open the shop');
+  machine.clock.set(Date.now());
+
+  const origin = 'https://calendar.example.com';
+  const runtime = await machine.create({
+    config: {
+      git: { roots: [path.dirname(shop)], authorEmails: ['kim@example.com'] },
+      api: { enabled: true, port: 45_000, allowedOrigins: [origin] },
+    },
+  });
+  await machine.end(runtime.start());
+  const { token } = runtime.tokens.create(origin);
+  const range = `from=${new Date(Date.now() - 60_000).toISOString()}&to=${new Date(Date.now() + 60_000).toISOString()}`;
+  const answer = await fetch(`http://127.0.0.1:${runtime.apiPort}/api/v1/signals?types=git.commit&${range}`, {
+    headers: { origin, authorization: `Bearer ${token}` },
+  });
+  const text = await answer.text();
+  assert.equal(answer.status, 200, text);
+  assert.match(text, /Open the shop/);
+  assert.deepEqual(
+    runtime.repositories().map(({ workTree, isMain }) => [workTree, isMain]),
+    [[shop, true]],
+  );
+});
