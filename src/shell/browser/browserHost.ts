@@ -1,0 +1,193 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Protocol } from 'devtools-protocol';
+import type { Gone, GoneReason, HelperGone } from '../contract.js';
+import { BrowserProcess, type BrowserSetup, openAppWindow } from './browserProcess.js';
+import type { DevToolsSession } from './devtools.js';
+
+const OPEN_TIMEOUT_MS = 30_000;
+/** A browser whose program was just killed holds the profile for a moment, and swallows the windows of its successor. */
+const PROFILE_RETRIES = 10;
+const PROFILE_RETRY_MS = 200;
+
+/** A page in a window of its own, as the browser knows it. */
+export interface OpenPage {
+  readonly browser: DevToolsSession;
+  readonly session: DevToolsSession;
+  readonly targetId: string;
+  readonly windowId: number;
+}
+
+/** What happens to a page without its doing. */
+export interface PageFate {
+  crashed(gone: Gone): void;
+  /** The page was closed, or the browser ended. */
+  closed(): void;
+}
+
+interface Running {
+  readonly process: BrowserProcess;
+  readonly setup: BrowserSetup;
+  readonly pages: Map<string, PageFate>;
+}
+
+/**
+ * Starts the browser for the first window, has it open the others, and ends it after the last. Pages that nobody here
+ * asked for are closed before they load.
+ */
+export class BrowserHost {
+  #running: Running | null = null;
+  #lastGone: Promise<unknown> = Promise.resolve();
+  #turn: Promise<unknown> = Promise.resolve();
+  #expected: { readonly marker: string; take(target: Protocol.Target.AttachedToTargetEvent): void } | null = null;
+
+  constructor(
+    private readonly setup: (headless: boolean) => BrowserSetup,
+    private readonly onGone: (gone: HelperGone) => void,
+  ) {}
+
+  /** Opens a window on an address that contains the marker, which no other window's address does. */
+  open(address: string, marker: string, headless: boolean, fate: PageFate): Promise<OpenPage> {
+    const turn = this.#turn.then(() => this.#open(address, marker, headless, fate));
+    this.#turn = turn.catch(() => {});
+    return turn;
+  }
+
+  /** Ends the browser with all its pages; settles when it has gone. */
+  async close(): Promise<void> {
+    await this.#turn;
+    this.#hangUp();
+    await this.#lastGone;
+  }
+
+  async #open(address: string, marker: string, headless: boolean, fate: PageFate): Promise<OpenPage> {
+    for (let attempt = 0; attempt <= PROFILE_RETRIES; attempt++) {
+      const target = await this.#request(address, marker, headless);
+      const running = this.#running;
+      if (target && running) {
+        const { targetId } = target.targetInfo;
+        const { devtools } = running.process;
+        running.pages.set(targetId, fate);
+        const { windowId } = await devtools.browser.send('Browser.getWindowForTarget', { targetId });
+        return { browser: devtools.browser, session: devtools.session(target.sessionId), targetId, windowId };
+      }
+      await wait(PROFILE_RETRY_MS);
+    }
+    throw new Error('the browser ends as soon as it starts');
+  }
+
+  /** Null when the browser ended instead. */
+  async #request(
+    address: string,
+    marker: string,
+    headless: boolean,
+  ): Promise<Protocol.Target.AttachedToTargetEvent | null> {
+    const attached = new Promise<Protocol.Target.AttachedToTargetEvent>((take) => {
+      this.#expected = { marker, take };
+    });
+    const late = new AbortController();
+    try {
+      let running = this.#running;
+      if (!running) {
+        await this.#lastGone;
+        running = this.#start(headless ? null : address, headless);
+      } else if (!headless) {
+        await openAppWindow(running.setup, address);
+      }
+      if (headless) {
+        const { browser } = running.process.devtools;
+        browser.send('Target.createTarget', { url: address, newWindow: true }).catch(() => {});
+      }
+      return await Promise.race([
+        attached,
+        running.process.gone.then((gone) => {
+          if (gone.reason === 'clean-exit') return null;
+          throw new Error(`the browser could not start: ${gone.reason}, exit code ${gone.exitCode}`);
+        }),
+        wait(OPEN_TIMEOUT_MS, undefined, { signal: late.signal }).then(() => {
+          throw new Error('the browser opened no window');
+        }),
+      ]);
+    } finally {
+      late.abort();
+      this.#expected = null;
+    }
+  }
+
+  #start(firstPage: string | null, headless: boolean): Running {
+    const setup = this.setup(headless);
+    const pages: Running['pages'] = new Map();
+    let isUnasked = false;
+    const process = new BrowserProcess(setup, firstPage, () => {
+      isUnasked = this.#running === running;
+      if (isUnasked) this.#running = null;
+      for (const page of [...pages.values()]) page.closed();
+    });
+    const running: Running = { process, setup, pages };
+    this.#running = running;
+    this.#lastGone = process.gone.then((gone) => {
+      if (isUnasked) this.onGone({ ...gone, type: 'browser' });
+    });
+
+    const { browser } = process.devtools;
+    browser.on('Target.attachedToTarget', (target) => this.#take(running, target));
+    browser.on('Target.detachedFromTarget', ({ sessionId }) => process.devtools.forget(sessionId));
+    browser.on('Target.targetDestroyed', ({ targetId }) => this.#forget(running, targetId));
+    browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      running.pages.get(targetId)?.crashed({ reason: reasonOf(status), exitCode: errorCode });
+    });
+    // A browser that ends before it answers says so through its exit.
+    Promise.all([
+      browser.send('Target.setDiscoverTargets', { discover: true }),
+      browser.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      // An empty list of grants refuses everything else.
+      browser.send('Browser.grantPermissions', { permissions: [] }),
+      browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+    ]).catch(() => {});
+    return running;
+  }
+
+  #take(running: Running, target: Protocol.Target.AttachedToTargetEvent): void {
+    const { devtools } = running.process;
+    const { type, url, targetId } = target.targetInfo;
+    const expected = this.#expected;
+    if (type === 'page' && !(expected && url.includes(expected.marker))) {
+      devtools.browser.send('Target.closeTarget', { targetId }).catch(() => {});
+      return;
+    }
+    // Parts of the browser's own surface wait for this, too.
+    devtools
+      .session(target.sessionId)
+      .send('Runtime.runIfWaitingForDebugger')
+      .catch(() => {});
+    if (type === 'page') expected?.take(target);
+  }
+
+  #forget(running: Running, targetId: string): void {
+    const page = running.pages.get(targetId);
+    if (!page) return;
+    running.pages.delete(targetId);
+    // Left alone, the browser would go on without a window.
+    if (running.pages.size === 0 && this.#running === running && !this.#expected) this.#hangUp();
+    page.closed();
+  }
+
+  #hangUp(): void {
+    const running = this.#running;
+    this.#running = null;
+    running?.process.devtools.close();
+  }
+}
+
+const REASONS: readonly (readonly [RegExp, GoneReason])[] = [
+  [/oom|memory/i, 'oom'],
+  [/killed/i, 'killed'],
+  [/launch/i, 'launch-failed'],
+  [/integrity/i, 'integrity-failure'],
+  [/abnormal/i, 'abnormal-exit'],
+  [/normal/i, 'clean-exit'],
+];
+
+/** The browser names the end of a page's process in words of its own. */
+function reasonOf(status: string): GoneReason {
+  return REASONS.find(([words]) => words.test(status))?.[1] ?? 'crashed';
+}

@@ -1,0 +1,114 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import type { Gone, GoneReason } from '../contract.js';
+import { DevTools } from './devtools.js';
+
+export interface BrowserSetup {
+  readonly program: string;
+  /** Folder in which the browser keeps its profile. */
+  readonly profile: string;
+  readonly headless: boolean;
+  readonly scaleFactor: number | null;
+  readonly crashDumps: string | null;
+}
+
+/** Services of a browser that a program's windows do without: they offer to translate, to fill in and to remember. */
+const PREFERENCES = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+};
+
+const HANDOVER_TIMEOUT_MS = 5_000;
+
+/** Nobody listens there. The pages need no network, and what the browser itself would like to send stays here. */
+const NO_NETWORK = '--proxy-server=127.0.0.1:9';
+
+/** The running browser. It lives as long as its pipe: however this process ends, the browser ends with it. */
+export class BrowserProcess {
+  readonly devtools: DevTools;
+  /** Settles when the process has ended. */
+  readonly gone: Promise<Gone>;
+
+  /** Starts the browser with one app window on this address, or headless with none. */
+  constructor(setup: BrowserSetup, firstPage: string | null, onClose: () => void) {
+    writePreferences(setup.profile);
+    const child = launch(setup, firstPage);
+    this.devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable, onClose);
+    this.gone = endOf(child);
+  }
+}
+
+/**
+ * Has the running browser open another app window. The short process that hands the wish over has a pipe of its own:
+ * should the running browser have ended just now, it would become one itself, and ends when the pipe closes.
+ */
+export async function openAppWindow(setup: BrowserSetup, page: string): Promise<void> {
+  const messenger = launch(setup, page);
+  const giveUp = setTimeout(() => (messenger.stdio[3] as Writable).end(), HANDOVER_TIMEOUT_MS);
+  await endOf(messenger);
+  clearTimeout(giveUp);
+}
+
+function launch(setup: BrowserSetup, page: string | null): ChildProcess {
+  const env = { ...process.env };
+  if (setup.crashDumps) env['BREAKPAD_DUMP_LOCATION'] = setup.crashDumps;
+  const child = spawn(setup.program, flagsOf(setup, page), {
+    env,
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+  });
+  for (const pipe of [child.stdio[3], child.stdio[4]]) pipe?.on('error', () => {});
+  return child;
+}
+
+/** The browser keeps the file from here on. */
+function writePreferences(profile: string): void {
+  const file = path.join(profile, 'Default', 'Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(PREFERENCES));
+}
+
+function flagsOf(setup: BrowserSetup, page: string | null): string[] {
+  const flags = [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${setup.profile}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--hide-crash-restore-bubble',
+    NO_NETWORK,
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-extensions',
+    // The vault of the desktop would ask for its password, for passwords that nobody ever stores here.
+    '--password-store=basic',
+    '--use-mock-keychain',
+  ];
+  if (process.platform === 'linux') {
+    flags.push('--class=orvane-novlet');
+    // Only X11 lets a program hide its windows and keep them on top; most Wayland sessions offer it too.
+    if (process.env['DISPLAY'] && !setup.headless) flags.push('--ozone-platform=x11');
+    // The browser refuses root its sandbox. The second flag only spares the window a warning about the first.
+    if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  }
+  if (setup.headless) flags.push('--headless');
+  if (setup.scaleFactor) flags.push(`--force-device-scale-factor=${setup.scaleFactor}`);
+  flags.push(page === null ? '--no-startup-window' : `--app=${page}`);
+  return flags;
+}
+
+function endOf(child: ChildProcess): Promise<Gone> {
+  return new Promise((resolve) => {
+    child.once('error', () => resolve({ reason: 'launch-failed', exitCode: -1 }));
+    child.once('exit', (code, signal) => resolve({ reason: reasonOf(code, signal), exitCode: code ?? -1 }));
+  });
+}
+
+function reasonOf(code: number | null, signal: NodeJS.Signals | null): GoneReason {
+  if (signal === 'SIGKILL' || signal === 'SIGTERM') return 'killed';
+  if (signal) return 'crashed';
+  return code === 0 ? 'clean-exit' : 'abnormal-exit';
+}

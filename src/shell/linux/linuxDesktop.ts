@@ -1,0 +1,164 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Notice, ShellLoginItem, ShellShortcuts, SystemDesktop } from '../contract.js';
+import { Bus, sessionBusAddress, systemBusAddress } from './bus.js';
+import { LinuxDialogs } from './dialogs.js';
+import { DisplayWatch } from './displayWatch.js';
+import { IdleService } from './idleService.js';
+import { LinuxLook } from './look.js';
+import { fetchMasterKey } from './masterKey.js';
+import { showNotification } from './notifications.js';
+import { openPath, openUrl } from './openers.js';
+import { LinuxPaths } from './paths.js';
+import { PortalShortcuts } from './portalShortcuts.js';
+import { LinuxPower } from './power.js';
+import { LinuxSecrets } from './secrets.js';
+import { SingleInstance } from './singleInstance.js';
+import { LinuxTray } from './tray.js';
+import { X11Display } from './x11Display.js';
+import { X11Shortcuts } from './x11Shortcuts.js';
+
+/** A service that has not answered by then is taken up whenever it does. */
+const START_TIMEOUT_MS = 2_000;
+
+/** What a Linux desktop offers beside windows. `log` hears once of each thing that is missing; the rest works without. */
+export function createLinuxDesktop(log: (message: string) => void): SystemDesktop {
+  return new LinuxDesktop(log);
+}
+
+class LinuxDesktop implements SystemDesktop {
+  readonly paths = new LinuxPaths();
+  readonly instance: SingleInstance;
+  readonly screen = new DisplayWatch();
+  readonly look = new LinuxLook();
+  readonly tray: LinuxTray;
+  readonly dialogs = new LinuxDialogs();
+  readonly power: LinuxPower;
+  readonly secrets: LinuxSecrets;
+
+  readonly shortcuts: ShellShortcuts = {
+    register: (accelerator, run) => {
+      if (!this.#shortcuts) throw new Error('this desktop grants no shortcuts');
+      return this.#shortcuts.register(accelerator, run);
+    },
+    unregister: (accelerator) => this.#shortcuts?.unregister(accelerator),
+  };
+
+  readonly desktop: SystemDesktop['desktop'] = {
+    notify: (notice) => void this.#notify(notice),
+    openUrl,
+    openPath,
+    trash: () => Promise.reject(new Error('nothing is moved to the trash on this system')),
+  };
+
+  readonly loginItem: ShellLoginItem = {
+    get: () => noLoginItem(),
+    set: () => noLoginItem(),
+  };
+
+  #display: X11Display | null = null;
+  #sessionBus: Bus | null = null;
+  #systemBus: Bus | null = null;
+  #idleService: IdleService | null = null;
+  #shortcuts: ShellShortcuts | null = null;
+  #closed = false;
+
+  constructor(private readonly log: (message: string) => void) {
+    this.instance = new SingleInstance(() => this.paths.path('userData'), log);
+    this.tray = new LinuxTray(
+      () => this.paths.name,
+      () => this.screen.look(),
+      log,
+    );
+    this.power = new LinuxPower(() => this.#lastInputMs(), log);
+    this.secrets = new LinuxSecrets(async () => {
+      if (!this.#sessionBus) throw new Error('there is no session bus');
+      return fetchMasterKey(this.#sessionBus, this.paths.displayName);
+    });
+  }
+
+  async start(): Promise<void> {
+    const joins = [this.#joinDisplay(), this.#joinSession(), this.#joinSystem()].map((join) =>
+      join.catch((error: Error) => this.log(`a part of the desktop failed: ${error.message}`)),
+    );
+    const late = new AbortController();
+    await Promise.race([
+      Promise.all(joins),
+      wait(START_TIMEOUT_MS, undefined, { ref: false, signal: late.signal }).catch(() => {}),
+    ]);
+    late.abort();
+  }
+
+  close(): void {
+    this.#closed = true;
+    this.power.close();
+    this.#idleService?.close();
+    this.instance.close();
+    this.#display?.close();
+    this.#sessionBus?.close();
+    this.#systemBus?.close();
+  }
+
+  async #joinDisplay(): Promise<void> {
+    const display = await X11Display.connect();
+    if (!display) return this.log('no X11 display: pointer, work areas and idle time are unknown');
+    if (this.#closed) return display.close();
+    this.#display = display;
+    await this.screen.follow(display);
+    // On Wayland the display hears only the keys of the few programs that still use it.
+    if (!onWayland()) this.#shortcuts = await X11Shortcuts.on(display, this.log);
+  }
+
+  async #joinSession(): Promise<void> {
+    const bus = await Bus.connect(sessionBusAddress());
+    if (!bus) return this.log('no session bus: no tray icon, notifications and encryption');
+    if (this.#closed) return bus.close();
+    this.#sessionBus = bus;
+    this.tray.follow(bus);
+    this.dialogs.follow(bus);
+    // Neither is needed before the first window, and both may have to wake somebody first.
+    this.secrets.prepare();
+    void this.look.follow(bus);
+    if (onWayland()) await this.#joinWayland(bus);
+  }
+
+  async #joinWayland(bus: Bus): Promise<void> {
+    [this.#idleService, this.#shortcuts] = await Promise.all([
+      IdleService.on(bus),
+      PortalShortcuts.on(bus, this.paths.displayName, this.log),
+    ]);
+    if (!this.#idleService) this.log('this desktop tells nobody the idle time');
+    if (!this.#shortcuts) this.log('this desktop grants no shortcuts');
+  }
+
+  async #joinSystem(): Promise<void> {
+    const bus = await Bus.connect(systemBusAddress());
+    if (!bus) return this.log('no system bus: sleep, shutdown and lock go unnoticed');
+    if (this.#closed) return bus.close();
+    this.#systemBus = bus;
+    this.power.follow(bus, this.paths.displayName);
+  }
+
+  #lastInputMs(): number | null {
+    return onWayland() ? (this.#idleService?.lastInputMs ?? null) : this.screen.lastInputMs();
+  }
+
+  async #notify(notice: Notice): Promise<void> {
+    if (!this.#sessionBus) return;
+    try {
+      await showNotification(this.#sessionBus, this.paths.displayName, notice);
+    } catch (error) {
+      const { dbusName, message } = error as { dbusName?: string; message: string };
+      // A desktop without notifications is none that failed to show one.
+      if (this.#closed || dbusName === 'org.freedesktop.DBus.Error.ServiceUnknown') return;
+      process.stderr.write(`could not show a notification: ${message}\n`);
+    }
+  }
+}
+
+function onWayland(): boolean {
+  return Boolean(process.env['WAYLAND_DISPLAY']);
+}
+
+function noLoginItem(): never {
+  throw new Error('this system starts programs by files in the autostart folder');
+}

@@ -1,0 +1,77 @@
+import type { Off, ShellLook, ThemeSource } from '../contract.js';
+import type { Bus, BusObject } from './bus.js';
+
+const SETTINGS: BusObject = {
+  service: 'org.freedesktop.portal.Desktop',
+  path: '/org/freedesktop/portal/desktop',
+  interface: 'org.freedesktop.portal.Settings',
+};
+const SCHEME = ['org.freedesktop.appearance', 'color-scheme'] as const;
+const PREFERS_DARK = 1;
+
+/** Languages and regional format of the environment, and the light or dark colours that the settings portal reports. */
+export class LinuxLook implements ShellLook {
+  readonly #listeners = new Set<(dark: boolean) => void>();
+  #theme: ThemeSource = 'system';
+  #systemDark = false;
+
+  /** Follows the system's colours from here on; settles when the first answer is there. Never rejects. */
+  async follow(bus: Bus): Promise<void> {
+    bus.onSignal(SETTINGS, 'SettingChanged', (namespace, key, value) => {
+      if (namespace === SCHEME[0] && key === SCHEME[1]) this.#setSystemDark(value);
+    });
+    try {
+      this.#setSystemDark(await bus.call(SETTINGS, 'Read', 'ss', SCHEME));
+    } catch {
+      // A desktop without this portal has no such preference: light.
+    }
+  }
+
+  languages(): readonly string[] {
+    const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
+    const names = [...(LANGUAGE ?? '').split(':'), LC_ALL || LC_MESSAGES || LANG || ''];
+    return [...new Set(names.map(languageTag).filter((tag) => tag !== undefined))];
+  }
+
+  regionalFormat(): string | undefined {
+    const { LC_ALL, LC_TIME, LANG } = process.env;
+    return languageTag(LC_ALL || LC_TIME || LANG || '');
+  }
+
+  get theme(): ThemeSource {
+    return this.#theme;
+  }
+
+  set theme(theme: ThemeSource) {
+    this.#change(() => {
+      this.#theme = theme;
+    });
+  }
+
+  get dark(): boolean {
+    return this.#theme === 'system' ? this.#systemDark : this.#theme === 'dark';
+  }
+
+  onDark(run: (dark: boolean) => void): Off {
+    this.#listeners.add(run);
+    return () => this.#listeners.delete(run);
+  }
+
+  #setSystemDark(scheme: unknown): void {
+    this.#change(() => {
+      this.#systemDark = scheme === PREFERS_DARK;
+    });
+  }
+
+  #change(change: () => void): void {
+    const before = this.dark;
+    change();
+    if (this.dark !== before) for (const run of [...this.#listeners]) run(this.dark);
+  }
+}
+
+/** `de_AT.UTF-8@euro` names a locale of the C library; the language tag is its beginning. */
+function languageTag(locale: string): string | undefined {
+  const tag = locale.replace(/[.@].*$/, '').replace('_', '-');
+  return tag === '' || tag === 'C' || tag === 'POSIX' ? undefined : tag;
+}

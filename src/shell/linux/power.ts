@@ -1,0 +1,82 @@
+import type { Off, PowerEvent, ShellPower } from '../contract.js';
+import type { Bus, BusObject } from './bus.js';
+import { SleepInhibitor } from './sleepInhibitor.js';
+
+const LOGIN_MANAGER: BusObject = {
+  service: 'org.freedesktop.login1',
+  path: '/org/freedesktop/login1',
+  interface: 'org.freedesktop.login1.Manager',
+};
+
+/**
+ * Sleep and shutdown as the login manager reports them, and the idle time of whoever knows it. The screen lock is left
+ * out: desktops tell of it unreliably, and a missed unlock would stop the recording of windows for good.
+ */
+export class LinuxPower implements ShellPower {
+  readonly #listeners = new Map<PowerEvent, Set<() => void>>();
+  #inhibitor: SleepInhibitor | null = null;
+
+  constructor(
+    private readonly lastInputMs: () => number | null,
+    private readonly log: (message: string) => void,
+  ) {}
+
+  /** Hears the login manager from here on. */
+  follow(systemBus: Bus, programName: string): void {
+    const inhibitor = new SleepInhibitor(programName);
+    this.#inhibitor = inhibitor;
+    systemBus.onOwner(LOGIN_MANAGER.service, (owner) => {
+      if (owner) inhibitor.hold();
+    });
+    systemBus.onSignal(LOGIN_MANAGER, 'PrepareForSleep', (begins) => {
+      this.#tell(begins ? 'suspend' : 'resume');
+      if (begins) inhibitor.release();
+      else inhibitor.hold();
+    });
+    systemBus.onSignal(LOGIN_MANAGER, 'PrepareForShutdown', (begins) => {
+      if (begins) this.#tell('shutdown');
+    });
+  }
+
+  idleSeconds(): number {
+    const lastInputMs = this.lastInputMs();
+    return lastInputMs === null ? 0 : secondsSince(lastInputMs);
+  }
+
+  idleState(thresholdSec: number): 'active' | 'idle' | 'unknown' {
+    const lastInputMs = this.lastInputMs();
+    if (lastInputMs === null) return 'unknown';
+    return secondsSince(lastInputMs) >= thresholdSec ? 'idle' : 'active';
+  }
+
+  on(event: PowerEvent, run: () => void): Off {
+    const listeners = this.#listeners.get(event) ?? new Set();
+    this.#listeners.set(event, listeners);
+    listeners.add(run);
+    return () => listeners.delete(run);
+  }
+
+  /** Here the end of a session asks every process to end. */
+  onSessionEnd(): Off {
+    return () => {};
+  }
+
+  close(): void {
+    this.#inhibitor?.release();
+  }
+
+  #tell(event: PowerEvent): void {
+    for (const run of [...(this.#listeners.get(event) ?? [])]) {
+      try {
+        run();
+      } catch (error) {
+        this.log(`a listener for ${event} failed: ${error instanceof Error ? error.message : error}`);
+      }
+    }
+  }
+}
+
+/** Never negative, whatever happened to the clock. */
+function secondsSince(thenMs: number): number {
+  return Math.max(0, Math.floor((Date.now() - thenMs) / 1000));
+}

@@ -1,0 +1,59 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import type { ShellSecrets } from '../contract.js';
+
+const CIPHER = 'aes-256-gcm';
+const FORMAT = 1;
+const NONCE_END = 13;
+const TAG_END = 29;
+
+/** Encrypts in this process with one key, which the user's vault keeps. */
+export class LinuxSecrets implements ShellSecrets {
+  #key: Buffer | null = null;
+  #fetching = false;
+
+  /** `fetchKey` rejects while there is no key to be had. */
+  constructor(private readonly fetchKey: () => Promise<Buffer>) {}
+
+  /** Asks for the key without waiting for it: until the vault has answered, there is no encryption. */
+  prepare(): void {
+    if (this.#key || this.#fetching) return;
+    this.#fetching = true;
+    this.fetchKey()
+      .then(
+        (key) => {
+          this.#key = key;
+        },
+        () => {
+          // The next question asks again: the user may have opened the vault by then.
+        },
+      )
+      .finally(() => {
+        this.#fetching = false;
+      });
+  }
+
+  available(): boolean {
+    this.prepare();
+    return this.#key !== null;
+  }
+
+  encrypt(text: string): Uint8Array {
+    const nonce = randomBytes(NONCE_END - 1);
+    const cipher = createCipheriv(CIPHER, this.#requireKey(), nonce);
+    const body = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+    return Buffer.concat([Buffer.of(FORMAT), nonce, cipher.getAuthTag(), body]);
+  }
+
+  decrypt(bytes: Uint8Array): string {
+    const key = this.#requireKey();
+    if (bytes[0] !== FORMAT || bytes.length < TAG_END) throw new Error('this was not encrypted here');
+    const decipher = createDecipheriv(CIPHER, key, bytes.subarray(1, NONCE_END));
+    decipher.setAuthTag(bytes.subarray(NONCE_END, TAG_END));
+    return Buffer.concat([decipher.update(bytes.subarray(TAG_END)), decipher.final()]).toString('utf8');
+  }
+
+  #requireKey(): Buffer {
+    if (!this.#key) throw new Error('no encryption is available for this user');
+    return this.#key;
+  }
+}

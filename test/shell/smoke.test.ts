@@ -1,0 +1,195 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { EventEmitter, once } from 'node:events';
+import { readdirSync, readFileSync } from 'node:fs';
+import { createInterface } from 'node:readline';
+import { type TestContext, test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import type { DesktopShell, ShellWindow, WindowEvents, WindowOptions } from '../../src/shell/contract.js';
+import { createShell } from '../../src/shell/createShell.js';
+import { X11Display } from '../../src/shell/linux/x11Display.js';
+import { privateDesktop } from '../support/desktop.js';
+import { tempFolder } from '../support/tempFolder.js';
+import { setEnvironment, standIn } from './linux/privateBus.js';
+
+const fileHere = (name: string) => fileURLToPath(new URL(name, import.meta.url));
+
+async function startShell(t: TestContext, prepareDesktop: (t: TestContext) => unknown): Promise<DesktopShell> {
+  const shell = createShell();
+  // The browser ends first: before its display, and before the folder in which it writes.
+  t.after(() => shell.windows.close());
+  await prepareDesktop(t);
+  shell.app.setUserData(tempFolder(t));
+  await shell.app.ready();
+  shell.pages.serve(fileHere('./page'));
+  shell.channels.handle('pairing:init', (sender) => ({ platform: `${sender.url} ${sender.isMainFrame}` }));
+  return shell;
+}
+
+function open(shell: DesktopShell, options: Partial<WindowOptions> = {}): ShellWindow {
+  return shell.windows.create({
+    url: 'app://tracker/index.html',
+    bridge: fileHere('../../src/bridge/pairingBridge.js'),
+    title: 'Orvane Novlet',
+    content: { width: 520, height: 420 },
+    frame: true,
+    resizable: true,
+    onCloseRequest: () => 'hide',
+    ...options,
+  });
+}
+
+function next(window: ShellWindow, event: keyof WindowEvents): Promise<void> {
+  return new Promise((resolve) => {
+    window.on(event, () => resolve());
+  });
+}
+
+async function until(isTrue: () => boolean | Promise<boolean>): Promise<void> {
+  for (const giveUpMs = Date.now() + 20_000; !(await isTrue()); await wait(20)) {
+    assert.ok(Date.now() < giveUpMs, `never came true: ${isTrue}`);
+  }
+}
+
+test('a window talks with its page, hides when it is closed and comes back in place', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const window = open(shell);
+  const run = <T>(expression: string) => window.check.run<T>(expression);
+  await next(window, 'firstPaint');
+  await until(async () => (await run('document.title')) === 'Orvane Novlet – app://tracker/index.html true');
+  assert.deepEqual(await run('Object.getOwnPropertyNames(window).filter((name) => /novlet/i.test(name))'), [
+    'novletPairing',
+  ]);
+
+  const long = Array.from({ length: 20_000 }, (_, index) => `Müller ${index}`);
+  for (const list of [[1], long, [1, 2]]) window.push('pairing:requests', list);
+  await until(async () => (await run('seen.length')) === 3);
+  assert.deepEqual(await run('seen.map((list) => list.length)'), [1, 20_000, 2]);
+  assert.equal(await run('seen[1].at(-1)'), long.at(-1));
+
+  window.setBounds({ x: 200, y: 100 });
+  window.show(true);
+  await until(() => run('document.hasFocus()'));
+
+  const display = await X11Display.connect();
+  assert.ok(display);
+  t.after(() => display.close());
+  const id = await findWindow(display, 'Orvane Novlet – app://tracker/index.html true');
+  const isOnScreen = async () =>
+    (await display.request<{ mapState: number }>('GetWindowAttributes', id)).mapState !== 0;
+  assert.equal(await isOnScreen(), true);
+  const [protocols, close] = await Promise.all([display.atom('WM_PROTOCOLS'), display.atom('WM_DELETE_WINDOW')]);
+  await display.request('SendClientMessage', id, id, protocols, 32, [close, 0], 0);
+  await until(async () => !window.visible && !(await isOnScreen()));
+  await until(async () => (await run('document.visibilityState')) === 'hidden');
+
+  window.show(true);
+  await until(async () => (await isOnScreen()) && (await run('document.visibilityState')) === 'visible');
+  assert.deepEqual(await run('seen[0]'), [1], 'the page lived on');
+  assert.deepEqual(await run('[screenX, screenY, innerWidth, innerHeight]'), [200, 100, 520, 420]);
+
+  const reloaded = next(window, 'loaded');
+  await run('setTimeout(() => location.reload())');
+  await reloaded;
+  assert.equal(window.visible, true, 'a reload is no close request');
+});
+
+test('a headless window takes real input, gives pictures and leaves its page for no other', async (t) => {
+  const shell = await startShell(t, () => setEnvironment(t, { DISPLAY: undefined, WAYLAND_DISPLAY: undefined }));
+  const window = open(shell, { headless: true });
+  const { check } = window;
+  const messages: string[] = [];
+  window.on('console', (level, text) => messages.push(`${level}: ${text}`));
+  await next(window, 'loaded');
+  await until(() => check.run('document.title.endsWith("true")'));
+  assert.equal(messages.join('\n'), '');
+
+  await check.pointer('move', 10, 10, { shift: true });
+  await check.wheelUp(300, 300, 1, { control: true });
+  await check.run('document.querySelector("input").focus()');
+  await check.key('Right');
+  await until(async () => (await check.run('seen.length')) === 3);
+  assert.deepEqual(await check.run('seen'), [
+    ['pointermove', true, true, false, 0],
+    ['wheel', true, false, true, -120],
+    ['keydown', true, false, false, 'ArrowRight'],
+  ]);
+  assert.equal(await check.run('document.querySelector("input").value'), '6');
+
+  const picture = await check.capture();
+  assert.deepEqual([picture?.width, picture?.height], [520, 420]);
+  assert.equal((await check.capture({ x: 5, y: 5, width: 100, height: 50 }))?.width, 100);
+
+  await check.run('void (location.href = "https://example.com/")');
+  assert.equal(await check.run('String(open("/index.html"))'), 'null');
+  assert.equal(
+    await check.run('navigator.permissions.query({ name: "geolocation" }).then(({ state }) => state)'),
+    'denied',
+  );
+  assert.equal(await check.run('location.pathname'), '/index.html');
+  await assert.rejects(check.run('novletPairing.close()'), /nobody answers "pairing:close"/);
+
+  await check.run('novletPairing.onRevealed(() => { throw new Error("a broken listener"); })');
+  window.push('pairing:revealed', null);
+  await until(() => messages.some((message) => message.startsWith('error: Error: a broken listener')));
+});
+
+test('a program hears its tray and its second start, and takes its browser along however it ends', async (t) => {
+  const { busAddress } = await privateDesktop(t);
+  const heard = new EventEmitter();
+  const watcher = {
+    name: 'org.kde.StatusNotifierWatcher',
+    methods: { RegisterStatusNotifierItem: ['s', '', ['service'], []] as [string, string, string[], string[]] },
+  };
+  const implementation = { RegisterStatusNotifierItem: (name: string) => void heard.emit('icon', name) };
+  const { bus } = await standIn(t, busAddress, watcher.name, [['/StatusNotifierWatcher', watcher, implementation]]);
+
+  const folder = tempFolder(t);
+  const start = () =>
+    spawn(process.execPath, [fileHere('./program.js'), folder], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const registered = once(heard, 'icon');
+  const program = start();
+  t.after(() => program.kill('SIGKILL'));
+  createInterface(program.stdout).on('line', (line) => heard.emit(line));
+  const loaded = once(heard, 'loaded');
+  const [destination] = await registered;
+
+  const clicked = once(heard, 'clicked');
+  const onMenu = { destination, path: '/MenuBar', interface: 'com.canonical.dbusmenu' };
+  const [, [, , [item]]] = await bus.invoke<[number, [number, object, [number][]]]>({
+    ...onMenu,
+    member: 'GetLayout',
+    signature: 'iias',
+    body: [0, -1, []],
+  });
+  await bus.invoke({ ...onMenu, member: 'Event', signature: 'isvu', body: [item?.[0], 'clicked', ['s', ''], 0] });
+  await clicked;
+
+  await loaded;
+  const startedAgain = once(heard, 'started again: {"from":"a later start"}');
+  assert.deepEqual(await once(start(), 'exit'), [7, null]);
+  await startedAgain;
+
+  assert.notEqual(browsersIn(folder), 0);
+  program.kill('SIGKILL');
+  await until(() => browsersIn(folder) === 0);
+});
+
+async function findWindow(display: X11Display, title: string): Promise<number> {
+  const { children } = await display.request<{ children: number[] }>('QueryTree', display.root);
+  for (const window of children) if ((await display.title(window)) === title) return window;
+  return assert.fail(`no window has the title "${title}"`);
+}
+
+/** Counts the processes whose command line names this user data folder, other than the program itself. */
+function browsersIn(folder: string): number {
+  const commandOf = (pid: string): string => {
+    try {
+      return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+    } catch {
+      return '';
+    }
+  };
+  return readdirSync('/proc').filter((entry) => /^\d+$/.test(entry) && commandOf(entry).includes(`${folder}/`)).length;
+}
