@@ -162,7 +162,7 @@ export class BrowserWindow implements ShellWindow {
   setBounds(bounds: Partial<Rect>): void {
     this.#bounds = { ...this.#bounds, ...bounds };
     const { x, y, width, height } = this.#bounds;
-    this.#do(({ page }) => setBounds(page, { left: x, top: y, width, height }));
+    this.#place(bounds, (page) => setBounds(page, { left: x, top: y, width, height }));
   }
 
   contentSize(): Size | null {
@@ -177,7 +177,7 @@ export class BrowserWindow implements ShellWindow {
       height: outerHeight + height - this.#content.height,
     };
     this.#content = { width, height };
-    this.#do(({ page }) => setContentSize(page, { width, height }));
+    this.#place({ width, height }, (page) => setContentSize(page, { width, height }));
   }
 
   destroy(): void {
@@ -233,7 +233,8 @@ export class BrowserWindow implements ShellWindow {
     followConsole(session, (...message) => this.#events.emit('console', ...message));
     this.#link = new PageLink(session, this.around.channels, {
       window: ({ event, width, height }) => {
-        this.#content = { width, height };
+        // A page that nobody sees learns of a new size only when it is shown.
+        if (this.#visible || this.options.headless) this.#content = { width, height };
         if (event === 'blur') this.#events.emit('blur');
         this.#look();
       },
@@ -330,6 +331,15 @@ export class BrowserWindow implements ShellWindow {
     this.#events.emit('state', this.#bounds, isMaximized);
   }
 
+  /** The browser leaves the bounds of a window alone that is off the screen. */
+  #place(bounds: Partial<Rect>, onScreen: (page: OpenPage) => Promise<void>): void {
+    const isOffScreen = !this.#visible;
+    this.#do(async ({ page, native }) => {
+      if (isOffScreen && native) await native.setBounds(await toDevicePixels(page, bounds));
+      else await onScreen(page);
+    });
+  }
+
   #do(step: (parts: Parts) => Promise<unknown>): void {
     this.#steps = this.#steps.then(async () => {
       if (this.#destroyed) return;
@@ -402,6 +412,11 @@ async function setContentSize({ browser, session, windowId }: OpenPage, { width,
     const rim = result.value as Size;
     await setBounds({ browser, windowId }, { width: width + rim.width, height: height + rim.height });
   }
+}
+
+async function toDevicePixels({ session }: OpenPage, bounds: Partial<Rect>): Promise<Partial<Rect>> {
+  const { result } = await session.send('Runtime.evaluate', { expression: 'devicePixelRatio' });
+  return Object.fromEntries(Object.entries(bounds).map(([side, value]) => [side, Math.round(value * result.value)]));
 }
 
 async function setColours({ session }: OpenPage, isDark: boolean): Promise<void> {

@@ -1,3 +1,5 @@
+import type { Rect } from '../contract.js';
+
 /** What a browser cannot do with its windows, but the window system can. */
 export interface NativeWindows {
   /**
@@ -24,6 +26,8 @@ export interface NativeWindow {
   show(look: { readonly focus: boolean; readonly onTop: boolean }): Promise<void>;
   /** Takes it off the screen; the page goes to sleep like any that nobody sees. */
   hide(): Promise<void>;
+  /** Moves and resizes the window while it is off the screen, in device pixels. */
+  setBounds(bounds: Partial<Rect>): Promise<void>;
   setOnTop(on: boolean): Promise<void>;
   /** Hears of moves, of which the browser tells nobody. */
   onMoved(run: () => void): void;
