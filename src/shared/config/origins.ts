@@ -58,3 +58,6 @@ export function originEnvironment(origin: string): OriginEnvironment {
 export function isRemovableOrigin(origin: string): boolean {
   return !PRODUCTION_ORIGINS.includes(origin);
 }
+
+/** The calendar's web site. A build for a real deployment puts its own address here. */
+export const WEBSITE_HOST = 'www.orvane.example';

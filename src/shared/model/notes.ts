@@ -1,5 +1,5 @@
-import { type BilingualText, t } from '../i18n/texts.js';
-import { isPlainObject, type ValidationResult } from './validation.js';
+import type { BilingualText } from '../i18n/texts.js';
+import { invalid, isPlainObject, type ValidationResult, valid } from './validation.js';
 
 /** A few lines that the user wrote for a point in time or for a span. */
 export interface Note {
@@ -20,7 +20,7 @@ export interface Note {
 // Lengths count UTF-16 code units.
 export const MAX_NOTE_TEXT_LENGTH = 4000;
 export const MAX_NOTE_WORKSPACE_LENGTH = 200;
-const MAX_NOTE_ID_LENGTH = 100;
+export const MAX_NOTE_ID_LENGTH = 100;
 
 export const MAX_NOTE_SPAN_MS = 24 * 60 * 60 * 1000;
 
@@ -175,12 +175,4 @@ export function runningNoteAt<T extends Note>(notes: readonly T[], atMs: number)
 
 function isEpochMs(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0;
-}
-
-function valid<T>(value: T): ValidationResult<T> {
-  return { ok: true, value };
-}
-
-function invalid(field: string, message: BilingualText): ValidationResult<never> {
-  return { ok: false, error: { field, message: t(message) } };
 }

@@ -5,7 +5,8 @@ const MAX_ALIAS_LENGTH = 255;
 
 /**
  * Why a value cannot be the destination of the SSH client, in the language of the moment, or null when it can. Some
- * clients read a leading hyphen as an option even behind `--`, and white space would split the argument.
+ * clients read a leading hyphen as an option even behind `--`, white space would split the argument, and older ones put
+ * the host name unquoted into the shell of a `ProxyCommand`.
  */
 export function sshAliasProblem(alias: unknown): string | null {
   if (typeof alias !== 'string' || alias === '') {
@@ -24,6 +25,12 @@ export function sshAliasProblem(alias: unknown): string | null {
     return t({
       de: 'Der SSH-Host darf keine Leerzeichen oder Steuerzeichen enthalten.',
       en: 'The SSH host must not contain spaces or control characters.',
+    });
+  }
+  if (/['"`$\\;&<>|(){}]/.test(alias.slice(alias.lastIndexOf('@') + 1))) {
+    return t({
+      de: 'Der SSH-Host darf keine Anführungszeichen und keines der Zeichen ` $ \\ ; & < > | ( ) { } enthalten.',
+      en: 'The SSH host must not contain quotation marks or any of the characters ` $ \\ ; & < > | ( ) { }.',
     });
   }
   return null;
