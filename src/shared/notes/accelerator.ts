@@ -1,3 +1,5 @@
+import { type BilingualText, t } from '../i18n/texts.js';
+
 /** The shortcut that opens the note window in a fresh installation. */
 export const DEFAULT_NOTE_SHORTCUT = 'CommandOrControl+Alt+N';
 
@@ -79,4 +81,89 @@ function canonicalKey(part: string): string | null {
     return part;
   }
   return NAMED_KEYS.get(part.toLowerCase()) ?? null;
+}
+
+/** A key press as a page hears it. */
+export interface KeyPress {
+  /** Names the physical key: with Alt held, the character is whatever the keyboard layout puts there. */
+  readonly code: string;
+  readonly ctrlKey: boolean;
+  readonly metaKey: boolean;
+  readonly altKey: boolean;
+  readonly shiftKey: boolean;
+}
+
+/** Keys whose physical name differs from ours. */
+const KEY_BY_CODE: ReadonlyMap<string, string> = new Map([
+  ['Enter', 'Return'],
+  ['NumpadEnter', 'Return'],
+  ['ArrowUp', 'Up'],
+  ['ArrowDown', 'Down'],
+  ['ArrowLeft', 'Left'],
+  ['ArrowRight', 'Right'],
+  ['Comma', ','],
+  ['Period', '.'],
+  ['Minus', '-'],
+  ['Equal', '='],
+  ['Semicolon', ';'],
+  ['Quote', "'"],
+  ['Slash', '/'],
+  ['Backslash', '\\'],
+  ['BracketLeft', '['],
+  ['BracketRight', ']'],
+  ['Backquote', '`'],
+]);
+
+/** The combination that is held down, or null while it is none that a shortcut may use. */
+export function acceleratorFromKey(press: KeyPress, platform: string): string | null {
+  const key = keyOfCode(press.code);
+  if (key === null) {
+    return null;
+  }
+  const isMac = platform === 'darwin';
+  const parts = [
+    press.metaKey && (isMac ? 'CommandOrControl' : 'Super'),
+    press.ctrlKey && (isMac ? 'Control' : 'CommandOrControl'),
+    press.altKey && 'Alt',
+    press.shiftKey && 'Shift',
+    key,
+  ];
+  return normalizeAccelerator(parts.filter((part) => part !== false).join('+'));
+}
+
+function keyOfCode(code: string): string | null {
+  const character = /^(?:Key(?=[A-Z])|(?:Digit|Numpad)(?=\d))(.)$/.exec(code)?.[1];
+  if (character !== undefined) {
+    return character;
+  }
+  const isNamedAlike = /^(F([1-9]|1[0-9]|2[0-4])|Space|Tab|Backspace|Delete|Insert|Home|End|PageUp|PageDown)$/;
+  return isNamedAlike.test(code) ? code : (KEY_BY_CODE.get(code) ?? null);
+}
+
+const CONTROL_KEY: BilingualText = { de: 'Strg', en: 'Ctrl' };
+
+const MODIFIER_LABELS: Readonly<Record<Modifier, { readonly mac: string; readonly other: BilingualText }>> = {
+  CommandOrControl: { mac: '⌘', other: CONTROL_KEY },
+  Control: { mac: '⌃', other: CONTROL_KEY },
+  Command: { mac: '⌘', other: CONTROL_KEY },
+  Alt: { mac: '⌥', other: { de: 'Alt', en: 'Alt' } },
+  Super: { mac: '⌘', other: { de: 'Win', en: 'Win' } },
+  Shift: { mac: '⇧', other: { de: 'Umschalt', en: 'Shift' } },
+};
+
+/** A combination as the platform writes it. A text that is none comes back unchanged. */
+export function formatAccelerator(accelerator: string, platform: string): string {
+  const canonical = normalizeAccelerator(accelerator);
+  if (canonical === null) {
+    return accelerator;
+  }
+  const labels = canonical.split('+').map((part) => {
+    const modifier = MODIFIERS.find((each) => each === part);
+    if (modifier === undefined) {
+      return part === 'Plus' ? '+' : part;
+    }
+    const { mac, other } = MODIFIER_LABELS[modifier];
+    return platform === 'darwin' ? mac : t(other);
+  });
+  return labels.join(platform === 'darwin' ? '' : '+');
 }
