@@ -111,8 +111,11 @@ export function burstBlocks(tree: FolderTree, group: BurstGroup, joinMs: number)
 }
 
 /** Cuts sorted rows wherever one begins more than the join distance after the end of those before it. */
-function joinRows(sorted: readonly TreeRow[], joinMs: number): TreeRow[][] {
-  const stretches: TreeRow[][] = [];
+export function joinRows<Row extends { readonly beginMs: number; readonly endMs: number }>(
+  sorted: readonly Row[],
+  joinMs: number,
+): Row[][] {
+  const stretches: Row[][] = [];
   let endMs = Number.NEGATIVE_INFINITY;
   for (const row of sorted) {
     const stretch = stretches.at(-1);

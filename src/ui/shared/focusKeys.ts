@@ -1,0 +1,28 @@
+import { el } from './elements.js';
+
+// A place that builds its elements anew gives the focus back by the key that a control carries in `data-focus`.
+
+export function keyed<Control extends HTMLElement>(control: Control, focusKey: string): Control {
+  control.dataset['focus'] = focusKey;
+  return control;
+}
+
+export function keyedButton(className: string, text: string, focusKey: string, press?: () => void): HTMLButtonElement {
+  const button = keyed(el('button', className, text), focusKey);
+  button.type = 'button';
+  if (press) button.addEventListener('click', press);
+  return button;
+}
+
+/** The key of the control inside `root` that has the focus; null for none. */
+export function focusedKey(root: Element): string | null {
+  const focused = document.activeElement;
+  return focused instanceof HTMLElement && root.contains(focused) ? (focused.dataset['focus'] ?? null) : null;
+}
+
+/** Focuses the control with that key without scrolling to it. False when there is none. */
+export function focusByKey(root: Element, key: string | null): boolean {
+  const control = key === null ? null : root.querySelector<HTMLElement>(`[data-focus="${CSS.escape(key)}"]`);
+  control?.focus({ preventScroll: true });
+  return control !== null;
+}

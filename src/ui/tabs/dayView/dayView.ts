@@ -1,0 +1,428 @@
+import type { UiDay } from '../../../shared/bridge/day.js';
+import type { UiTab } from '../../../shared/bridge/status.js';
+import { type EmptyHint, emptyHint, type HintSource } from '../../../shared/day/emptyHint.js';
+import { addRange, type TimeRange } from '../../../shared/day/rangeSelection.js';
+import { t, tf } from '../../../shared/i18n/texts.js';
+import { formatAccelerator } from '../../../shared/notes/accelerator.js';
+import type { RenderResult } from '../../areaContract.js';
+import { countTokens } from '../../shared/calendarPairing.js';
+import { buildDayModel } from '../../shared/dayModel.js';
+import { append, clear, el } from '../../shared/elements.js';
+import { hideTooltip } from '../../shared/tooltip.js';
+import { buildCalendarLink, showCalendarProblem } from './calendarLink.js';
+import { DayFeed } from './dayFeed.js';
+import { FittingZoom } from './fittingZoom.js';
+import { applyFreeColours } from './freeColours.js';
+import { isLiveDay } from './helpers.js';
+import { idleKeys, idleLegend, idleNotesBox, idleRightPanel, idleSelection, idleSimpleView } from './idleParts.js';
+import { ModeSwitch } from './modeSwitch.js';
+import { listenToPage } from './pageInput.js';
+import { applyPanelWidth } from './panelWidth.js';
+import type {
+  LegendPart,
+  NotesBoxPart,
+  RightPanelPart,
+  SelectionPart,
+  SimpleView,
+  TimelineKeysPart,
+  ZoomPart,
+} from './parts.js';
+import { readDayMode, readPanelWidth, readZoomMode, writeDayMode } from './storedChoices.js';
+import { TimelineLayoutPart } from './timelineLayout.js';
+import { TotalsRow } from './totalsRow.js';
+import { createTracks } from './tracks/createTracks.js';
+import type { HeadDraw, Tracks } from './tracks/track.js';
+import {
+  type DayMode,
+  DrawState,
+  type HighlightSource,
+  type LegendFilter,
+  type PanelHighlight,
+  type ScrollAnchor,
+  type ZoomMode,
+} from './viewState.js';
+import { WeekStripPart } from './weekStrip.js';
+
+/** The band ids of the words of the tag cloud. */
+const KEYWORD_HIGHLIGHT_PREFIX = 'kw:';
+/** How far above the first chosen range the axis opens. */
+const RANGE_LEAD_MINUTES = 30;
+const BUSY_POLL_MS = 250;
+
+/**
+ * One local day, as an overview or as tracks on a time axis. The view holds the state that its parts share; a part keeps
+ * to itself only what no other part reads. Every draw builds everything anew, so whatever outlives a draw stands here.
+ */
+export class DayView {
+  onRendered: ((result: RenderResult) => void) | null = null;
+  onOpenTab: ((tab: UiTab) => void) | null = null;
+  /** Opens a section of the settings. Without it, hints still explain but offer no way there. */
+  onOpenSettings: ((section: string) => void) | null = null;
+  /** The platform id of the main process, for the spelling of the note shortcut. */
+  platform = '';
+
+  mode: DayMode = readDayMode();
+  /** What the current draw made. */
+  drawn = new DrawState();
+
+  /** The selected time, merged and sorted; empty for the whole day. */
+  selection: readonly TimeRange[] = [];
+  /** The clicked legend entry. */
+  stickyFilter: LegendFilter | null = null;
+  highlight: PanelHighlight | null = null;
+  /** By the id of its band, what every element of the right panel would mark. */
+  highlightSources = new Map<string, HighlightSource>();
+
+  zoomMode: ZoomMode = readZoomMode();
+  /** Whether the automatic zoom puts the working day at the upper edge on every draw. */
+  autoFollow = true;
+  scrollAnchor: ScrollAnchor | null = null;
+  /** What the user dragged the right panel to; null for the automatic width. */
+  panelWidth = readPanelWidth();
+
+  /** The key to symbols is open. */
+  helpOpen = false;
+  /** The context whose colour is being chosen. */
+  colourPicker: { readonly contextKey: string; readonly label: string } | null = null;
+  /** Why the calendar did not open; empty for no problem. */
+  calendarProblem = '';
+  /** The pinned colours that the page carries. */
+  freeColours: readonly string[] = [];
+
+  readonly simpleView: SimpleView = idleSimpleView;
+  readonly legendPart: LegendPart = idleLegend;
+  readonly layoutPart = new TimelineLayoutPart(this);
+  readonly zoomPart: ZoomPart = new FittingZoom(this);
+  readonly tracks: Tracks = createTracks(this);
+  readonly keysPart: TimelineKeysPart = idleKeys;
+  readonly selectionPart: SelectionPart = idleSelection;
+  readonly rightPanelPart: RightPanelPart = idleRightPanel;
+  readonly notesBoxPart: NotesBoxPart = idleNotesBox;
+  readonly weekPart = new WeekStripPart((dayKey) => void this.load(dayKey));
+
+  readonly #totals = new TotalsRow();
+  readonly #modeSwitch = new ModeSwitch((mode) => this.setMode(mode));
+  readonly #feed: DayFeed;
+  /** The next draw of the Details takes its position from the data. */
+  #resetScroll = true;
+  #isPaired = false;
+  #isPointerDown = false;
+
+  constructor(readonly panel: HTMLElement) {
+    this.#feed = new DayFeed({
+      getDay: (dayKey) => tracker.getDay(dayKey),
+      isPageHidden: () => document.hidden,
+      isEditing: () => this.notesBoxPart.isEditing,
+      quiet: () => this.#quiet(),
+      loadBegins: (isOtherDay) => this.#loadBegins(isOtherDay),
+      dayEnded: () => this.weekPart.invalidate(),
+      draw: () => this.render(),
+      moveClock: () => this.#moveClock(),
+      moveAge: () => this.#moveAge(),
+    });
+    this.#modeSwitch.element.hidden = true;
+    this.#modeSwitch.show(this.mode);
+    document.getElementById('tabbutton-heute')?.after(this.#modeSwitch.element);
+
+    listenToPage(this);
+    panel.addEventListener('pointerdown', () => {
+      this.#isPointerDown = true;
+    });
+    for (const release of ['pointerup', 'pointercancel'] as const) {
+      addEventListener(release, () => {
+        this.#isPointerDown = false;
+      });
+    }
+    matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () =>
+      applyFreeColours(this.freeColours, this.freeColours),
+    );
+  }
+
+  /** The day shown or being loaded. */
+  get dayKey(): string {
+    return this.#feed.dayKey;
+  }
+
+  get day(): UiDay | null {
+    return this.#feed.day;
+  }
+
+  /** The area is the one on screen. */
+  get visible(): boolean {
+    return this.#feed.isActive;
+  }
+
+  async activate(): Promise<void> {
+    this.#modeSwitch.element.hidden = false;
+    // Meanwhile an assistant may have been set up, a calendar paired and a day deleted.
+    this.calendarProblem = '';
+    this.simpleView.invalidate();
+    this.weekPart.invalidate();
+    const loaded = this.#feed.activate();
+    void this.#refreshPaired();
+    await loaded;
+  }
+
+  deactivate(): void {
+    this.#feed.deactivate();
+    this.#modeSwitch.element.hidden = true;
+    this.rightPanelPart.settleSearch();
+    this.zoomPart.stopResizeWatch();
+    hideTooltip();
+    // A popover of a hidden area would open again, unasked, with the next draw.
+    this.legendPart.closeHelp(false);
+    this.legendPart.closeColourPicker(false);
+  }
+
+  setWindowHidden(isHidden: boolean): void {
+    void this.#feed.setWindowHidden(isHidden);
+  }
+
+  /** The day that the next activation shows. */
+  startOn(dayKey: string): void {
+    this.#feed.dayKey = dayKey;
+  }
+
+  load(dayKey: string): Promise<void> {
+    return this.#feed.load(dayKey);
+  }
+
+  /** A note was saved in the note window. */
+  reloadNotes(): void {
+    void this.#feed.notesChanged();
+  }
+
+  /** Takes over colours or notes that were saved here. The caller draws. */
+  changeDay(change: Partial<Pick<UiDay, 'colours' | 'notes'>>): void {
+    this.#feed.change(change);
+  }
+
+  /** Now on the main process's clock. */
+  nowMs(): number {
+    return this.#feed.nowMs();
+  }
+
+  /** How long ago the shown day was read. */
+  ageText(): string {
+    const seconds = this.#feed.ageSeconds();
+    const [age, unit] = seconds < 60 ? [seconds, 's'] : [Math.floor(seconds / 60), 'min'];
+    return tf({ de: (text) => `vor ${text} aktualisiert`, en: (text) => `updated ${text} ago` }, `${age} ${unit}`);
+  }
+
+  /** What an empty track or section of the shown day says about itself. */
+  emptyHint(source: HintSource): EmptyHint {
+    const setup = this.day?.recordingSetup;
+    return emptyHint(source, setup, {
+      today: this.day !== null && isLiveDay(this.day),
+      noteShortcut: formatAccelerator(setup?.noteShortcut ?? '', this.platform),
+    });
+  }
+
+  /** The word of the tag cloud whose band is on. */
+  highlightedKeyword(): string | null {
+    const id = this.highlight?.id;
+    return id?.startsWith(KEYWORD_HIGHLIGHT_PREFIX) ? id.slice(KEYWORD_HIGHLIGHT_PREFIX.length) : null;
+  }
+
+  setMode(mode: DayMode): void {
+    if (mode === this.mode) return;
+    if (mode === 'details') this.#openAnew();
+    this.#enter(mode);
+  }
+
+  /** Opens the Details with these ranges selected. */
+  showDetails(ranges: readonly TimeRange[]): void {
+    this.selection = ranges.reduce<readonly TimeRange[]>(addRange, []);
+    const [first] = ranges;
+    if (this.day && first) {
+      const minute = (first.beginMs - this.day.fromMs) / 60_000 - RANGE_LEAD_MINUTES;
+      this.autoFollow = false;
+      this.scrollAnchor = { minute: Math.max(0, minute), offsetPx: 0 };
+    } else {
+      this.#openAnew();
+    }
+    this.#enter('details');
+  }
+
+  /** Draws everything again from the loaded day. */
+  render(): void {
+    if (this.scrollAnchor === null && !this.#resetScroll) this.scrollAnchor = this.zoomPart.currentAnchor();
+    const searchFocus = this.rightPanelPart.searchFocus();
+    this.keysPart.beforeRedraw();
+    this.weekPart.beforeRedraw();
+    const restoreOverview = overviewScroll(this.panel);
+
+    clear(this.panel);
+    this.panel.classList.toggle('is-simple', this.mode === 'simple');
+    this.drawn = new DrawState();
+    const result = { counts: {}, problems: [] };
+    const day = this.#feed.error === null ? this.day : null;
+    const header = this.#buildHeader(day);
+    if (day) {
+      const model = buildDayModel(day);
+      this.drawn.model = model;
+      applyFreeColours(model.legend.freeColours, this.freeColours);
+      this.freeColours = model.legend.freeColours;
+      const draw = { day, model, counters: result.counts, problems: result.problems };
+      if (this.mode === 'simple') this.#drawOverview(header, draw);
+      else this.#drawDetails(header, draw);
+    } else {
+      this.panel.append(header, this.#buildBanner());
+    }
+    restoreOverview();
+    this.rightPanelPart.restoreSearchFocus(searchFocus);
+
+    this.#resetScroll = false;
+    this.#feed.drew();
+    this.onRendered?.(result);
+  }
+
+  #buildHeader(day: UiDay | null): HTMLElement {
+    const totals = day && this.#totals.build(day);
+    // While another day is being loaded, the old one is still drawn under the new one's name.
+    const activeMs = totals && day?.dayKey === this.dayKey ? totals.activeMs : null;
+    const head = append(
+      el('div', 'day-head'),
+      this.weekPart.build(this.dayKey, activeMs),
+      totals?.element,
+      day && this.#isPaired && buildCalendarLink(this),
+      day?.truncated &&
+        el(
+          'span',
+          'banner is-warn',
+          t({
+            de: 'Der Tag hat mehr Signale als angezeigt werden können.',
+            en: 'The day has more signals than can be shown.',
+          }),
+        ),
+    );
+    showCalendarProblem(this, head);
+    return head;
+  }
+
+  #buildBanner(): HTMLElement {
+    const { error, isLoading } = this.#feed;
+    if (error !== null) {
+      const failure = tf(
+        {
+          de: (reason) => `Der Tag konnte nicht geladen werden: ${reason}`,
+          en: (reason) => `The day could not be loaded: ${reason}`,
+        },
+        error,
+      );
+      return el('div', 'banner is-error', failure);
+    }
+    return el(
+      'div',
+      'banner',
+      isLoading ? t({ de: 'wird geladen…', en: 'loading…' }) : t({ de: 'Keine Daten.', en: 'No data.' }),
+    );
+  }
+
+  #drawOverview(header: HTMLElement, { day, model }: HeadDraw): void {
+    const { simpleView } = this;
+    const isCollapsed = simpleView.paneCollapsed;
+    const main = el('div', isCollapsed ? 'simple-main is-pane-collapsed' : 'simple-main');
+    const frame = el('div', 'simple-pane-frame');
+    if (!isCollapsed) {
+      this.drawn.panelSplitter = this.layoutPart.buildPanelSplitter(main, () => frame.offsetWidth);
+      frame.append(this.drawn.panelSplitter);
+    }
+    append(
+      frame,
+      simpleView.buildPaneTab(() => this.render()),
+      simpleView.buildPane(day),
+    );
+    this.panel.append(append(main, header, simpleView.build(day, model), frame));
+    if (!isCollapsed) applyPanelWidth(main, this.drawn.panelSplitter, this.panelWidth);
+  }
+
+  #drawDetails(header: HTMLElement, draw: HeadDraw): void {
+    const { legendPart } = this;
+    legendPart.prepare(draw.day, draw.model.legend, draw.counters);
+    const chips = legendPart.buildSourceChips();
+    if (chips) header.querySelector('.day-totals')?.before(chips);
+    this.layoutPart.buildTimeline(header, draw);
+    legendPart.applyFilter();
+    if (this.helpOpen) legendPart.openHelp(false);
+    else legendPart.placeHelpIntro(draw.counters);
+    if (this.colourPicker) {
+      legendPart.openColourPicker(this.colourPicker.contextKey, this.colourPicker.label, false);
+    }
+  }
+
+  /** The next draw of the Details stands where a first one would. */
+  #openAnew(): void {
+    this.scrollAnchor = null;
+    this.#resetScroll = true;
+    this.autoFollow = true;
+  }
+
+  #enter(mode: DayMode): void {
+    this.mode = mode;
+    writeDayMode(mode);
+    this.#modeSwitch.show(mode);
+    hideTooltip();
+    this.render();
+  }
+
+  #loadBegins(isOtherDay: boolean): void {
+    this.rightPanelPart.settleSearch();
+    if (!isOtherDay) return;
+    this.selection = [];
+    this.stickyFilter = null;
+    this.highlight = null;
+    this.calendarProblem = '';
+    this.autoFollow = true;
+  }
+
+  #moveClock(): void {
+    // Nothing of the overview follows the clock.
+    if (this.day && this.mode === 'simple') return;
+    if (this.day && this.layoutPart.moveNow(this.day)) {
+      this.#moveAge();
+      this.notesBoxPart.refreshClock();
+    } else {
+      this.render();
+    }
+  }
+
+  #moveAge(): void {
+    const age = this.panel.querySelector('.tl-live-age');
+    if (age) age.textContent = this.ageText();
+  }
+
+  async #refreshPaired(): Promise<void> {
+    let isPaired: boolean;
+    try {
+      isPaired = countTokens(await tracker.getPairing()) > 0;
+    } catch {
+      // The head stays as it is.
+      return;
+    }
+    await this.#quiet();
+    if (isPaired === this.#isPaired) return;
+    this.#isPaired = isPaired;
+    if (this.visible) this.render();
+  }
+
+  /** Waits until a draw that nobody asked for takes nothing out of the user's hands. */
+  async #quiet(): Promise<void> {
+    while (this.#isBusy()) await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
+  }
+
+  #isBusy(): boolean {
+    if (!this.visible) return false;
+    return this.#isPointerDown || this.notesBoxPart.isEditing || this.panel.querySelector('input:open') !== null;
+  }
+}
+
+/** Remembers where the overview and its side panel are scrolled to. */
+function overviewScroll(panel: HTMLElement): () => void {
+  const places = ['.simple-view', '.simple-pane'].map(
+    (area) => [area, panel.querySelector(area)?.scrollTop ?? 0] as const,
+  );
+  return () => {
+    for (const [area, top] of places) panel.querySelector(area)?.scrollTo({ top, behavior: 'instant' });
+  };
+}

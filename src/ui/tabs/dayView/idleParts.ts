@@ -1,0 +1,59 @@
+import { t } from '../../../shared/i18n/texts.js';
+import { append, el } from '../../shared/elements.js';
+import type { LegendPart, NotesBoxPart, RightPanelPart, SelectionPart, SimpleView, TimelineKeysPart } from './parts.js';
+
+// Stand in for parts that the day view can do without: it draws and keeps itself up to date with them alone.
+
+const nothing = () => {};
+
+export const idleLegend: LegendPart = {
+  prepare: nothing,
+  buildSourceChips: () => null,
+  buildHelpButton: () => null,
+  addFilterTarget: nothing,
+  wireHeadEntry: () => false,
+  wireHeadKeys: nothing,
+  applyFilter: nothing,
+  openHelp: nothing,
+  closeHelp: nothing,
+  placeHelpIntro: nothing,
+  openColourPicker: nothing,
+  closeColourPicker: nothing,
+};
+
+export const idleSelection: SelectionPart = {
+  makeSelectable: nothing,
+  setSelection: nothing,
+  setHighlight: nothing,
+  renderSelectionOverlay: nothing,
+  renderHighlightOverlay: nothing,
+  wireRangeDrag: nothing,
+  wireEmptyClick: nothing,
+};
+
+export const idleKeys: TimelineKeysPart = { beforeRedraw: nothing, attach: nothing };
+
+export const idleRightPanel: RightPanelPart = {
+  renderRightPanel: nothing,
+  settleSearch: nothing,
+  focusSearch: () => false,
+  searchFocus: () => null,
+  restoreSearchFocus: nothing,
+  applyFileHighlight: nothing,
+};
+
+export const idleNotesBox: NotesBoxPart = { isEditing: false, refreshClock: nothing };
+
+export const idleSimpleView: SimpleView = {
+  invalidate: nothing,
+  build() {
+    const sentence = t({
+      de: 'Unter „Details“ steht der ganze Tag auf einer Zeitachse.',
+      en: 'The whole day stands on a time axis under “Details”.',
+    });
+    return append(el('div', 'simple-view'), append(el('div', 'empty'), el('p', '', sentence)));
+  },
+  buildPane: () => el('div', 'simple-pane'),
+  paneCollapsed: true,
+  buildPaneTab: () => el('div'),
+};

@@ -1,0 +1,123 @@
+import type { UiDay } from '../../../shared/bridge/day.js';
+import type { TimeRange } from '../../../shared/day/rangeSelection.js';
+import type { TimelineView } from '../../../shared/day/timeline.js';
+import type { DayModel, LegendModel } from '../../shared/dayModel.js';
+import type { FilterLane, TimelineTrack } from './trackTable.js';
+import type { LegendFilter, MinuteRange, RenderCounters, ScrollAnchor, ZoomMode } from './viewState.js';
+
+// The parts of the day view around its timeline. Each is made once with the view and reaches everything else through it.
+
+/** The heads of the columns as a legend, its highlight, the key to symbols and the colours that the user pins. */
+export interface LegendPart {
+  /** Builds the entries of a draw, before any track draws. */
+  prepare(day: UiDay, legend: LegendModel, counters: RenderCounters): void;
+  /** The machines of the day; null on a day of one machine. */
+  buildSourceChips(): HTMLElement | null;
+  buildHelpButton(): HTMLElement | null;
+  /** Registers a column whose bars a highlight of the lane dims by their `data-legend-key`. */
+  addFilterTarget(lane: FilterLane, element: HTMLElement): void;
+  /**
+   * Makes the name of a band the legend entry of the key, when there is one; else the caller keeps its own hint.
+   *
+   * @param notes the last lines of the entry's tooltip, read each time it opens
+   */
+  wireHeadEntry(
+    lane: FilterLane,
+    key: string,
+    name: HTMLElement,
+    band: HTMLElement,
+    notes: () => readonly string[],
+  ): boolean;
+  /** One roving tab stop over all names with the role of a button. */
+  wireHeadKeys(): void;
+  /** Dims what does not belong to the hovered or else the clicked entry. */
+  applyFilter(): void;
+
+  openHelp(takeFocus: boolean): void;
+  closeHelp(refocus: boolean): void;
+  placeHelpIntro(counters: RenderCounters): void;
+  /** Closes for good when no swatch of that context is drawn. */
+  openColourPicker(contextKey: string, label: string, takeFocus: boolean): void;
+  closeColourPicker(refocus: boolean): void;
+}
+
+export interface ZoomPart {
+  buildZoomControls(helpButton: HTMLElement | null): HTMLElement;
+  updateZoomButtons(view: TimelineView): void;
+  /** The stretch that `auto` fits into the window; null on a day without activity. */
+  workSpanOf(day: UiDay): MinuteRange | null;
+  currentAnchor(): ScrollAnchor | null;
+  /** Puts the axis where it belongs after a draw. */
+  applyScroll(day: UiDay, view: TimelineView): void;
+  wireScrollZoom(scroll: HTMLElement): void;
+  watchResize(row: HTMLElement): void;
+  stopResizeWatch(): void;
+  handleZoomKey(event: KeyboardEvent): void;
+  setZoom(mode: ZoomMode): void;
+}
+
+export interface SelectionPart {
+  /**
+   * Lets a bar select its span: a click, Enter or Space selects it alone, Ctrl or Cmd adds it or takes it out. A span
+   * without length selects nothing.
+   *
+   * @param ring false for a detail on top of its block: it selects the same span but never wears the ring
+   */
+  makeSelectable(element: HTMLElement, beginMs: number, endMs: number, ring?: boolean): void;
+  setSelection(ranges: readonly TimeRange[]): void;
+  /** Switches the band of that id on, or off when it is on or the id is null. */
+  setHighlight(id: string | null, ranges?: readonly TimeRange[], filter?: LegendFilter): void;
+  renderSelectionOverlay(): void;
+  renderHighlightOverlay(): void;
+  /** Makes the element a place where a range is dragged. */
+  wireRangeDrag(handle: HTMLElement, body: HTMLElement, day: UiDay, view: TimelineView): void;
+  wireEmptyClick(body: HTMLElement, handles: readonly HTMLElement[]): void;
+}
+
+export interface TimelineKeysPart {
+  /** Remembers the track that had the focus, which it gets back from `attach`. */
+  beforeRedraw(): void;
+  attach(
+    body: HTMLElement,
+    tracks: readonly (Pick<TimelineTrack, 'id' | 'label'> & { readonly column: HTMLElement })[],
+  ): void;
+}
+
+/** The caret of the search field. */
+export interface SearchFocus {
+  readonly start: number;
+  readonly end: number;
+  readonly direction: 'forward' | 'backward' | 'none';
+}
+
+export interface RightPanelPart {
+  renderRightPanel(counters: RenderCounters): void;
+  /** Takes a search that still waits for its typing pause, without drawing. */
+  settleSearch(): void;
+  /** False when no search field is drawn. */
+  focusSearch(): boolean;
+  searchFocus(): SearchFocus | null;
+  restoreSearchFocus(focus: SearchFocus | null): void;
+  /** Lights the bars of the open rows of the file tree. */
+  applyFileHighlight(): void;
+}
+
+export interface NotesBoxPart {
+  /** A note is being edited or ended: a draw would lose its form. */
+  readonly isEditing: boolean;
+  /** Sets the times of the running note anew. */
+  refreshClock(): void;
+}
+
+/** The overview of the day. */
+export interface SimpleView {
+  /** Forgets the cached settings of the assistant. */
+  invalidate(): void;
+  /** The main column, with the class `simple-view`. */
+  build(day: UiDay, model: DayModel): HTMLElement;
+  /** The side panel, with the class `simple-pane`. */
+  buildPane(day: UiDay): HTMLElement;
+  readonly paneCollapsed: boolean;
+  /** The tab that folds the side panel away. */
+  buildPaneTab(onToggle: () => void): HTMLElement;
+}

@@ -1,0 +1,128 @@
+import { normalizeKeywordLimit } from '../../../shared/day/keywordCloud.js';
+import { normalizeRowLimit, type RowLimitSpec } from '../../../shared/day/rowLimit.js';
+import {
+  KEYWORD_LIMIT_STORAGE_KEY,
+  PANEL_WIDTH_STORAGE_KEY,
+  ROW_LIMIT_STORAGE_KEYS,
+  ZOOM_STORAGE_KEY,
+} from './constants.js';
+import type { DayMode, ZoomMode } from './viewState.js';
+
+// What the user chose in the day view, across restarts. A storage that refuses only forgets: the view goes on with what
+// it holds.
+
+const HELP_INTRO_KEY = 'ov.today.helpIntro.v1';
+const MODE_KEY = 'ov.today.mode.v1';
+const AI_DETAILS_KEY = 'ov.today.aiDetails.v1';
+const FENSTER_COLLAPSED_KEY = 'ov.today.fensterCollapsed.v1';
+const COLLAPSED_WORKSPACES_KEY = 'ov.today.collapsedWorkspaces.v1';
+
+export function readZoomMode(): ZoomMode {
+  const stored = read(ZOOM_STORAGE_KEY);
+  return stored === 'day' ? stored : (readNumber(ZOOM_STORAGE_KEY) ?? 'auto');
+}
+
+export function writeZoomMode(mode: ZoomMode): void {
+  write(ZOOM_STORAGE_KEY, String(mode));
+}
+
+/** Null for the automatic width. */
+export function readPanelWidth(): number | null {
+  return readNumber(PANEL_WIDTH_STORAGE_KEY);
+}
+
+export function writePanelWidth(width: number | null): void {
+  write(PANEL_WIDTH_STORAGE_KEY, width === null ? null : String(width));
+}
+
+export function readKeywordLimit(): number {
+  return normalizeKeywordLimit(readNumber(KEYWORD_LIMIT_STORAGE_KEY));
+}
+
+export function writeKeywordLimit(limit: number): void {
+  write(KEYWORD_LIMIT_STORAGE_KEY, String(limit));
+}
+
+export function readRowLimit(list: keyof typeof ROW_LIMIT_STORAGE_KEYS, spec: RowLimitSpec): number {
+  return normalizeRowLimit(readNumber(ROW_LIMIT_STORAGE_KEYS[list]), spec);
+}
+
+export function writeRowLimit(list: keyof typeof ROW_LIMIT_STORAGE_KEYS, limit: number): void {
+  write(ROW_LIMIT_STORAGE_KEYS[list], String(limit));
+}
+
+export function readDayMode(): DayMode {
+  return read(MODE_KEY) === 'details' ? 'details' : 'simple';
+}
+
+export function writeDayMode(mode: DayMode): void {
+  write(MODE_KEY, mode);
+}
+
+/** Whether the offer of the key to symbols was answered. */
+export function readHelpIntroDone(): boolean {
+  return read(HELP_INTRO_KEY) === 'done';
+}
+
+export function writeHelpIntroDone(): void {
+  write(HELP_INTRO_KEY, 'done');
+}
+
+export function readAiDetails(): boolean {
+  return read(AI_DETAILS_KEY) === 'true';
+}
+
+export function writeAiDetails(isShown: boolean): void {
+  write(AI_DETAILS_KEY, String(isShown));
+}
+
+/** Whether all applications share one column. */
+export function readFensterCollapsed(): boolean {
+  return read(FENSTER_COLLAPSED_KEY) === 'true';
+}
+
+export function writeFensterCollapsed(isCollapsed: boolean): void {
+  write(FENSTER_COLLAPSED_KEY, String(isCollapsed));
+}
+
+/** The keys of the agent workspaces whose sessions share one column. */
+export function readCollapsedWorkspaces(): Set<string> {
+  const stored = read(COLLAPSED_WORKSPACES_KEY);
+  if (stored === null) return new Set();
+  try {
+    const keys: unknown = JSON.parse(stored);
+    return new Set(Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : []);
+  } catch {
+    // Somebody else's text: nothing is folded.
+    return new Set();
+  }
+}
+
+export function writeCollapsedWorkspaces(keys: ReadonlySet<string>): void {
+  write(COLLAPSED_WORKSPACES_KEY, JSON.stringify([...keys]));
+}
+
+function readNumber(key: string): number | null {
+  const stored = read(key)?.trim();
+  const value = stored ? Number(stored) : Number.NaN;
+  return Number.isFinite(value) ? value : null;
+}
+
+function read(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    // A window without storage starts with the defaults.
+    return null;
+  }
+}
+
+/** Null removes the entry. */
+function write(key: string, value: string | null): void {
+  try {
+    if (value === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, value);
+  } catch {
+    // The choice holds until the window ends.
+  }
+}

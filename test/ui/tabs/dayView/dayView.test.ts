@@ -1,0 +1,138 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { UiDay } from '../../../../src/shared/bridge/day.js';
+import { shiftDayKey, todayKey } from '../../../../src/shared/i18n/formatters.js';
+import { RESIZE_DEBOUNCE_MS } from '../../../../src/ui/tabs/dayView/constants.js';
+import { fullDay } from '../../../support/fullDay.js';
+import { PageStage } from '../../../support/pages.js';
+import { dayAnswers, openDetails } from '../../dayPage.js';
+
+/** What the tracker answers; a test changes it while the page is open. */
+let dayOf: (dayKey: string) => UiDay = (dayKey) => fullDay(dayKey, '18:40');
+
+const stage = new PageStage();
+const page = await stage.open({
+  answers: dayAnswers((dayKey) => dayOf(dayKey), { 'tracker:calendar-open': 'Kein Kalender gekoppelt.' }),
+});
+after(() => stage.close());
+await openDetails(page);
+await page.until(() => document.querySelector('.day-calendar'));
+
+const markDrawing = () => page.run(() => document.querySelector('.today-main')?.classList.add('is-marked'));
+const isSameDrawing = () => page.run(() => document.querySelector('.today-main.is-marked') !== null);
+const click = (selector: string) =>
+  page.run((clicked) => document.querySelector<HTMLElement>(clicked)?.click(), selector);
+
+/** Draws afresh with that answer. */
+async function show(next: typeof dayOf): Promise<void> {
+  dayOf = next;
+  await markDrawing();
+  await click('#tabbutton-heute');
+  await page.until(() => document.querySelector('.today-main:not(.is-marked)'));
+  await markDrawing();
+}
+
+/** The window is hidden and seen again, which reads today at once. */
+function refresh(): void {
+  page.window.push('tracker:window-visibility', false);
+  page.window.push('tracker:window-visibility', true);
+}
+
+test('the working day is fitted into the window by one single draw', async () => {
+  await show((dayKey) => fullDay(dayKey, '18:40'));
+  await wait(3 * RESIZE_DEBOUNCE_MS);
+  assert.equal(await isSameDrawing(), true);
+  const { fitsInto, hourPx, hours, scrolledTo, startsAt } = await page.run(() => {
+    const scroll = document.querySelector<HTMLElement>('.tl-scroll');
+    const head = document.querySelector<HTMLElement>('.tl-head');
+    const { pixelsPerHour, fitStartMinutes, fitEndMinutes } =
+      document.querySelector<HTMLElement>('.tl-body')?.dataset ?? {};
+    return {
+      fitsInto: (scroll?.clientHeight ?? 0) - (head?.offsetHeight ?? 0),
+      hourPx: Number(pixelsPerHour),
+      hours: (Number(fitEndMinutes) - Number(fitStartMinutes)) / 60,
+      scrolledTo: scroll?.scrollTop,
+      startsAt: (Number(fitStartMinutes) / 60) * Number(pixelsPerHour),
+    };
+  });
+  assert.equal(hourPx, Math.floor(fitsInto / hours));
+  assert.ok(Math.abs((scrolledTo ?? 0) - startsAt) < 1);
+  assert.deepEqual(page.problems, []);
+});
+
+test('a refresh without news moves the line of now and replaces no element', async () => {
+  let now = '14:20';
+  await show((dayKey) => ({ ...fullDay(dayKey, now), version: 'same' }));
+  await page.run(() => {
+    const seen = { elements: 0 };
+    Object.assign(globalThis, { seen });
+    new MutationObserver((changes) => {
+      for (const { addedNodes } of changes) {
+        seen.elements += [...addedNodes].filter((node) => node instanceof Element).length;
+      }
+    }).observe(document.getElementById('panel-heute') ?? document.body, { childList: true, subtree: true });
+  });
+  now = '14:50';
+  refresh();
+  await page.until(() => document.querySelector('.tl-now-label')?.textContent === '14:50');
+  assert.equal(await page.run(() => Reflect.get(globalThis, 'seen').elements), 0);
+});
+
+test('a refresh with news waits while the pointer is held down in the day', async () => {
+  let version = 'one';
+  await show((dayKey) => ({ ...fullDay(dayKey, '14:20'), version }));
+  await page.window.check.pointer('move', 300, 400);
+  await page.window.check.pointer('press', 300, 400);
+  version = 'two';
+  refresh();
+  await wait(400);
+  assert.equal(await isSameDrawing(), true);
+  await page.window.check.pointer('release', 300, 420);
+  await page.until(() => document.querySelector('.today-main:not(.is-marked)'));
+});
+
+test('the arrow keys walk through the days and keep the focus on the shown one', async () => {
+  await page.run(() => document.querySelector<HTMLElement>('.week-day[aria-pressed="true"]')?.focus());
+  const focused = () => {
+    const { activeElement } = document;
+    return activeElement?.ariaPressed === 'true' && (activeElement as HTMLElement).dataset['dayKey'];
+  };
+  await page.window.check.key('Right');
+  assert.equal(await page.run(focused), todayKey());
+  for (const days of [1, 2]) {
+    await page.window.check.key('Left');
+    const expected = shiftDayKey(todayKey(), -days);
+    await page.until((dayKey) => {
+      const { activeElement } = document;
+      return activeElement instanceof HTMLElement && activeElement.dataset['dayKey'] === dayKey;
+    }, expected);
+    assert.equal(await page.run(focused), expected);
+  }
+});
+
+test('a calendar that does not open says so once, with the way to pair one', async () => {
+  for (const _ of [1, 2]) {
+    await click('.day-calendar');
+    await page.until(() => document.querySelector('.day-calendar-problem'));
+  }
+  await wait(50);
+  assert.equal(await page.run(() => document.querySelectorAll('.day-calendar-problem').length), 1);
+  await click('.day-calendar-problem button');
+  await page.until(() => document.querySelector('#tabbutton-koppeln.is-active'));
+  await click('#tabbutton-heute');
+});
+
+test('a day that cannot be read leaves the week to choose another one from', async () => {
+  dayOf = (dayKey) => {
+    if (dayKey !== todayKey()) throw new Error('Der Tag konnte nicht gelesen werden: disk full');
+    return fullDay(dayKey);
+  };
+  await click('.week-today');
+  await page.until(() => document.querySelector('.today-main .week-today:disabled'));
+  await click('.week-step');
+  const banner = await page.until(() => document.querySelector('#panel-heute > .banner.is-error')?.textContent);
+  assert.match(banner ?? '', /^Der Tag konnte nicht geladen werden: .*disk full/);
+  await click('.week-today');
+  await page.until(() => document.querySelector('.today-main'));
+});
