@@ -22,6 +22,7 @@ if (!bench && filters.length === 0) {
   step('Format and lint', ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.']);
   step('The type check', ['node_modules/typescript/bin/tsc', '-p', 'tsconfig.json']);
   step('The type check of the pages', ['node_modules/typescript/bin/tsc', '-p', 'src/ui/tsconfig.json']);
+  step('The type check of their tests', ['node_modules/typescript/bin/tsc', '-p', 'test/ui/tsconfig.json']);
 }
 
 const { buildInto } = await import('./build.mjs');

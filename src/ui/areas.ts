@@ -1,0 +1,24 @@
+import type { UiTab } from '../shared/bridge/status.js';
+import type { Area, DataArea, DayViewArea, InsightsArea, PairingArea, SettingsArea } from './areaContract.js';
+import { DayViewTab } from './tabs/dayView/dayViewTab.js';
+import { EmptyArea, EmptyData, EmptyInsights, EmptySettings } from './tabs/emptyAreas.js';
+import { PairingTab } from './tabs/pairing/pairingTab.js';
+
+export interface Areas extends Readonly<Record<UiTab, Area>> {
+  readonly heute: DayViewArea;
+  readonly auswertungen: InsightsArea;
+  readonly einstellungen: SettingsArea;
+  readonly koppeln: PairingArea;
+  readonly daten: DataArea;
+}
+
+export function createAreas(panelOf: (tab: UiTab) => HTMLElement): Areas {
+  return {
+    heute: new DayViewTab(panelOf('heute')),
+    agenten: new EmptyArea(panelOf('agenten')),
+    auswertungen: new EmptyInsights(panelOf('auswertungen')),
+    koppeln: new PairingTab(panelOf('koppeln')),
+    einstellungen: new EmptySettings(panelOf('einstellungen')),
+    daten: new EmptyData(panelOf('daten')),
+  };
+}

@@ -1,0 +1,54 @@
+import type { UiDay } from '../../../src/shared/bridge/day.js';
+import { shiftDayKey, todayKey } from '../../../src/shared/i18n/formatters.js';
+import { setLanguage } from '../../../src/shared/i18n/texts.js';
+import { fullDay } from '../../support/fullDay.js';
+import type { StagedPage } from '../../support/pages.js';
+import { uiDay } from '../../support/uiDay.js';
+import { dayAnswers, openDetails } from '../dayPage.js';
+import type { Scene } from './scenes.js';
+
+const openDay = (page: StagedPage, dayKey: string) =>
+  page.run((value) => {
+    const picker = document.querySelector<HTMLInputElement>('.week-picker-input');
+    if (!picker) return;
+    picker.value = value;
+    picker.dispatchEvent(new Event('change'));
+  }, dayKey);
+
+/** The window opens on today. */
+function dayScene(name: string, dayOf: (dayKey: string) => UiDay, dayKey?: string): Scene {
+  return {
+    name: `day-${name}`,
+    options: (locale) => {
+      setLanguage(locale.language);
+      return { answers: dayAnswers(dayOf, { 'tracker:locale': locale }) };
+    },
+    prepare: async (page) => {
+      await openDetails(page);
+      if (dayKey !== undefined) await openDay(page, dayKey);
+    },
+  };
+}
+
+export const DAY_SCENES: readonly Scene[] = [
+  dayScene('full', (dayKey) => fullDay(dayKey), shiftDayKey(todayKey(), -1)),
+  dayScene('growing', (dayKey) => fullDay(dayKey, '14:20')),
+  dayScene('clock-change', (dayKey) => fullDay(dayKey), '2026-10-25'),
+  dayScene('quiet', (dayKey) => uiDay(dayKey, { nowMs: Date.now() })),
+  dayScene('off', (dayKey) => {
+    const day = uiDay(dayKey, { truncated: true });
+    const recordingSetup = {
+      windows: 'off',
+      windowTitles: false,
+      files: 'noFolder',
+      git: 'noFolder',
+      claude: 'off',
+      codex: 'off',
+      copilot: 'off',
+      wifi: 'off',
+      microphone: 'off',
+      noteShortcut: '',
+    } as const;
+    return { ...day, recordingSetup };
+  }),
+];
