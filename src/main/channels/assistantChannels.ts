@@ -1,0 +1,118 @@
+import { validateQuestion } from '../../core/ipc/assistantRequests.js';
+import { messageOf } from '../../core/ipc/failureText.js';
+import { fieldOf } from '../../core/ipc/payload.js';
+import { validateDayKey } from '../../core/ipc/rangeRequests.js';
+import type { BrainProblem, BrainResult } from '../../shared/bridge/assistant.js';
+import { type BilingualText, t } from '../../shared/i18n/texts.js';
+import { readableRuntime, refusal } from './answers.js';
+import {
+  type Assistant,
+  type AssistantMaterial,
+  type IpcContext,
+  NOT_AVAILABLE,
+  type TrackerHandlers,
+} from './ipcContext.js';
+
+/** The language-model assistant: its settings, proposals and questions. */
+export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date.now, repos }: IpcContext) {
+  const requestsOut = new Set<AbortController>();
+
+  /** Asks with an abort of its own, since one wish to cancel ends everything that is out. */
+  const ask = async <Value>(call: (material: AssistantMaterial) => Promise<Value>): Promise<BrainResult<Value>> => {
+    const request = new AbortController();
+    requestsOut.add(request);
+    try {
+      if (assistant.settings().model === '') return noAnswer(t(NO_MODEL), 'settings');
+      const runtime = await readableRuntime(host);
+      const material = {
+        runtime,
+        repos: repos?.() ?? runtime.repositories(),
+        nowMs: nowMs(),
+        signal: request.signal,
+      };
+      return { ok: true, value: await call(material) };
+    } catch (error) {
+      return noAnswer(messageOf(error), problemOf(error));
+    } finally {
+      requestsOut.delete(request);
+    }
+  };
+
+  return {
+    'brain:get': () => assistant.settings(),
+
+    'brain:save': (payload) => {
+      try {
+        return { ok: true, value: assistant.save(payload) };
+      } catch (error) {
+        return refusal(messageOf(error));
+      }
+    },
+
+    'brain:models': async () => {
+      try {
+        return { ok: true, value: await assistant.models() };
+      } catch (error) {
+        return refusal(messageOf(error));
+      }
+    },
+
+    'brain:cancel': () => {
+      for (const request of requestsOut) request.abort();
+      return undefined;
+    },
+
+    'brain:propose': async (payload) => {
+      const dayKey = validateDayKey(fieldOf(payload, 'dayKey'));
+      if (!dayKey.ok) return noAnswer(t({ de: 'Kein gültiger Tag.', en: 'Not a valid day.' }), 'none');
+      const request = { dayKey: dayKey.value, topics: fieldOf(payload, 'topics') };
+      return ask((material) => assistant.propose(request, material));
+    },
+
+    'brain:ask': async (payload) => {
+      const question = validateQuestion(payload);
+      if (!question.ok) return noAnswer(question.error.message, 'none');
+      return ask((material) => assistant.ask(question.value, material));
+    },
+  } satisfies Partial<TrackerHandlers>;
+}
+
+const notAvailable = async (): Promise<never> => {
+  throw new Error(t(NOT_AVAILABLE));
+};
+
+const NO_ASSISTANT: Assistant = {
+  settings: () => ({
+    provider: 'openai',
+    baseUrl: '',
+    model: '',
+    jsonMode: true,
+    exportFile: '',
+    hasKey: false,
+    hasClaudeKey: false,
+    keyUnreadable: false,
+    claudeKeyUnreadable: false,
+    encryptionAvailable: false,
+  }),
+  save: () => {
+    throw new Error(t(NOT_AVAILABLE));
+  },
+  models: notAvailable,
+  propose: notAvailable,
+  ask: notAvailable,
+};
+
+const NO_MODEL: BilingualText = { de: 'Es ist kein Modell eingetragen.', en: 'No model is set.' };
+
+const PROBLEMS: readonly BrainProblem[] = ['none', 'settings', 'retry', 'cancelled'];
+
+function noAnswer(message: string, problem: BrainProblem) {
+  return { ...refusal(message), problem };
+}
+
+/** Whatever the assistant does not explain may work at another moment. */
+function problemOf(error: unknown): BrainProblem {
+  return (
+    PROBLEMS.find((problem) => error instanceof Error && 'problem' in error && error.problem === problem) ?? 'retry'
+  );
+}

@@ -1,0 +1,54 @@
+import path from 'node:path';
+import { validateBoardTaskId } from '../../core/ipc/windowRequests.js';
+import { t } from '../../shared/i18n/texts.js';
+import { openOutside, refusal } from './answers.js';
+import { type IpcContext, NOT_IN_DEMO, type TrackerHandlers } from './ipcContext.js';
+
+/** The board of the coding agents' sessions. */
+export function boardChannels({ board, demo, host, nowMs = Date.now, shell, uitest = false }: IpcContext) {
+  return {
+    'taskboard:list': () => {
+      const { claude, codex } = host.config;
+      return (
+        board?.snapshot({
+          claudeProjectsDir: claude.enabled ? claude.projectsDir : null,
+          codexHome: codex.enabled && codex.sessionsDir !== null ? path.dirname(codex.sessionsDir) : null,
+        }) ?? emptyBoard(nowMs())
+      );
+    },
+
+    'taskboard:detail': async (payload) => {
+      const id = validateBoardTaskId(payload);
+      if (!id.ok) return refusal(id.error.message);
+      const value = (await board?.detail(id.value)) ?? null;
+      return value === null ? refusal(t(SESSION_GONE)) : { ok: true, value };
+    },
+
+    'taskboard:open': (payload) => {
+      const id = validateBoardTaskId(payload);
+      if (!id.ok) return id.error.message;
+      // Invented sessions have no application that could show them.
+      if (demo !== undefined || uitest) return t(NOT_IN_DEMO);
+      const url = board?.openUrl(id.value) ?? null;
+      return url === null ? t(NO_DESKTOP_APP) : openOutside(shell.desktop, url, APP_NOT_OPENED);
+    },
+  } satisfies Partial<TrackerHandlers>;
+}
+
+function emptyBoard(nowMs: number) {
+  const sources = ['claude', 'codex'].map((provider) => ({ provider, state: 'disabled' }));
+  return { nowMs, tasks: [], sources, lookbackDays: 30, loading: null, unreadable: [] };
+}
+
+const SESSION_GONE = {
+  de: 'Die Sitzung ist nicht mehr auf dem Board.',
+  en: 'The session is no longer on the board.',
+};
+const NO_DESKTOP_APP = {
+  de: 'Diese Sitzung lässt sich nicht in ihrer Desktop-App öffnen.',
+  en: 'This session cannot be opened in its desktop app.',
+};
+const APP_NOT_OPENED = {
+  de: 'Die Desktop-App ließ sich nicht öffnen',
+  en: 'The desktop app could not be opened',
+};

@@ -1,0 +1,105 @@
+import { activeDays } from '../../core/ipc/activeDays.js';
+import { DayAnswers } from '../../core/ipc/dayAnswers.js';
+import { failureText } from '../../core/ipc/failureText.js';
+import { fieldOf } from '../../core/ipc/payload.js';
+import { todaysProcessNames } from '../../core/ipc/processNames.js';
+import {
+  dayKeyBounds,
+  validateActiveDaysRequest,
+  validateAgentUsageRequest,
+  validateAnalyticsRequest,
+  validateDayKey,
+} from '../../core/ipc/rangeRequests.js';
+import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
+import { configSourceLabels } from '../../shared/config/recordingSetup.js';
+import { type BilingualText, t } from '../../shared/i18n/texts.js';
+import { accept, readableRuntime } from './answers.js';
+import { type IpcContext, NOT_AVAILABLE, type TrackerHandlers } from './ipcContext.js';
+
+/** What the window reads of recorded days. A failure rejects the request with one sentence. */
+export function dayChannels({ analytics, host, nowMs = Date.now, repos, sourceLabels }: IpcContext) {
+  const days = new DayAnswers();
+  const reposOf = (runtime: TrackerRuntime) => repos?.() ?? runtime.repositories();
+  return {
+    'tracker:day': async (payload) => {
+      const dayKey = accept(validateDayKey(fieldOf(payload, 'dayKey')));
+      const runtime = await readableRuntime(host);
+      return days.answer({
+        dayKey,
+        ...dayKeyBounds(dayKey),
+        runtime,
+        config: host.config,
+        repos: reposOf(runtime),
+        sourceLabels: sourceLabels ?? configSourceLabels(host.config),
+        now: nowMs,
+      });
+    },
+
+    'tracker:agent-usage': async (payload) => {
+      const { ranges, groupBy } = accept(validateAgentUsageRequest(payload));
+      const runtime = await readableRuntime(host);
+      return orSay(USAGE_FAILED, () => {
+        const spans = ranges.map(({ fromMs, toMs }) => ({ beginMs: fromMs, endMs: toMs }));
+        const [report] = runtime.agentUsageReports(spans, [groupBy], reposOf(runtime));
+        if (report === undefined) throw new Error('no report');
+        return report;
+      });
+    },
+
+    'tracker:active-days': async (payload) => {
+      const dayKeys = accept(validateActiveDaysRequest(payload));
+      const { store } = await readableRuntime(host);
+      return orSay(ACTIVE_TIME_FAILED, () => activeDays(store, dayKeys, nowMs()));
+    },
+
+    'tracker:analytics': async (payload) => {
+      const request = accept(validateAnalyticsRequest(payload));
+      await readableRuntime(host);
+      return orSay(ANALYTICS_FAILED, () => {
+        if (analytics === undefined) throw new Error(t(NOT_AVAILABLE));
+        return analytics.compute(request);
+      });
+    },
+
+    'tracker:topic-blocks': async (payload) => {
+      const { fromMs, toMs } = dayKeyBounds(accept(validateDayKey(fieldOf(payload, 'dayKey'))));
+      const runtime = await readableRuntime(host);
+      return orSay(TOPICS_FAILED, () => runtime.topicBlocksOfDay(fromMs, toMs));
+    },
+
+    'tracker:process-names': async () => {
+      const { store } = await readableRuntime(host);
+      try {
+        return todaysProcessNames(store, Date.now());
+      } catch {
+        // The list only spares the user some typing.
+        return [];
+      }
+    },
+  } satisfies Partial<TrackerHandlers>;
+}
+
+async function orSay<Value>(what: BilingualText, work: () => Value | Promise<Value>): Promise<Value> {
+  try {
+    return await work();
+  } catch (error) {
+    throw new Error(failureText(what, error));
+  }
+}
+
+const USAGE_FAILED: BilingualText = {
+  de: 'Die KI-Nutzung konnte nicht berechnet werden',
+  en: 'The AI usage could not be computed',
+};
+const ACTIVE_TIME_FAILED: BilingualText = {
+  de: 'Die aktive Zeit der Woche konnte nicht gelesen werden',
+  en: 'The active time of the week could not be read',
+};
+const ANALYTICS_FAILED: BilingualText = {
+  de: 'Die Auswertungen konnten nicht berechnet werden',
+  en: 'The insights could not be computed',
+};
+const TOPICS_FAILED: BilingualText = {
+  de: 'Die Themenblöcke des Tages konnten nicht berechnet werden',
+  en: 'The topic blocks of the day could not be computed',
+};

@@ -1,0 +1,39 @@
+import { fieldOf } from '../../core/ipc/payload.js';
+import type { TrackerLog } from '../../core/log/processLog.js';
+import { describeError } from '../../core/log/redactPaths.js';
+import { endNote, type NoteListeners, saveNote } from '../../core/notes/noteActions.js';
+import { readNoteContext } from '../../core/notes/noteContext.js';
+import { validateNoteWindowHeight } from '../../core/notes/noteRequests.js';
+import type { UiLocale } from '../../shared/bridge/status.js';
+import type { Off } from '../../shell/contract.js';
+import type { RuntimeHost } from '../runtimeHost.js';
+import { ChannelFrame, type ChannelFrameOptions } from './channelFrame.js';
+
+export interface NoteIpcContext extends ChannelFrameOptions, Pick<NoteListeners, 'onSaved' | 'onEnded'> {
+  readonly host: Pick<RuntimeHost, 'settled'>;
+  readonly log: Pick<TrackerLog, 'write'>;
+  readonly locale: () => UiLocale;
+  readonly window: { hide(): void; resize(height: number): void };
+  /** The clock of every request. */
+  readonly nowMs?: () => number;
+}
+
+/** Answers the note window. The returned function takes its channels away. */
+export function registerNoteIpc(context: NoteIpcContext): Off {
+  const { host, locale, log, window, nowMs = Date.now } = context;
+  const onFailure = (error: unknown) => log.write('warn', 'notes', describeError(error));
+  const listeners: NoteListeners = { ...context, onFailure };
+  const frame = new ChannelFrame(context);
+
+  frame.handle('note:locale', locale);
+  frame.handle('note:context', async () => readNoteContext(await host.settled(), nowMs(), process.platform, onFailure));
+  // Between the runtime and the answer nothing waits: two requests never mix.
+  frame.handle('note:save', async (payload) => saveNote((await host.settled()).store, payload, nowMs(), listeners));
+  frame.handle('note:end', async (payload) => endNote((await host.settled()).store, payload, nowMs(), listeners));
+  frame.handle('note:close', () => window.hide());
+  frame.handle('note:resize', (payload) => {
+    const height = validateNoteWindowHeight(fieldOf(payload, 'height'));
+    if (height.ok) window.resize(height.value);
+  });
+  return () => frame.remove();
+}

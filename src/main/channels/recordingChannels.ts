@@ -1,0 +1,49 @@
+import { failureText, messageOf } from '../../core/ipc/failureText.js';
+import { fieldOf } from '../../core/ipc/payload.js';
+import { toUiNote } from '../../core/ipc/uiDay.js';
+import { toUiStatus } from '../../core/ipc/uiStatus.js';
+import { validatePauseMinutes } from '../../core/ipc/windowRequests.js';
+import { validateNoteId, validateNoteUpdateRequest } from '../../core/notes/noteRequests.js';
+import { type BilingualText, t } from '../../shared/i18n/texts.js';
+import { refusal } from './answers.js';
+import type { IpcContext, TrackerHandlers } from './ipcContext.js';
+
+/** The pause of the recording, and the user's notes. */
+export function recordingChannels({ host, nowMs = Date.now }: IpcContext) {
+  const status = () => toUiStatus(host.status());
+  return {
+    'tracker:pause': async (payload) => {
+      const minutes = validatePauseMinutes(payload);
+      if (minutes.ok) (await host.settled()).pause(minutes.value);
+      return status();
+    },
+
+    'tracker:resume': async () => {
+      (await host.settled()).resume();
+      return status();
+    },
+
+    'tracker:note-update': async (payload) => {
+      const request = validateNoteUpdateRequest(payload, nowMs());
+      if (!request.ok) return refusal(request.error.message);
+      const { store } = await host.settled();
+      try {
+        const note = store.updateNote(request.value.id, request.value.patch, Date.now());
+        return note === null ? refusal(t(NOTE_GONE)) : { ok: true, value: toUiNote(note) };
+      } catch (error) {
+        // The store names the field in front of the sentence.
+        const problem = messageOf(error).replace(/^.*?\): /s, '');
+        return refusal(failureText({ de: 'Nicht gespeichert', en: 'Not saved' }, problem));
+      }
+    },
+
+    'tracker:note-delete': async (payload) => {
+      const id = validateNoteId(fieldOf(payload, 'id'));
+      if (!id.ok) return refusal(id.error.message);
+      const { store } = await host.settled();
+      return store.deleteNote(id.value) ? { ok: true, value: true } : refusal(t(NOTE_GONE));
+    },
+  } satisfies Partial<TrackerHandlers>;
+}
+
+const NOTE_GONE: BilingualText = { de: 'Die Notiz gibt es nicht mehr.', en: 'The note no longer exists.' };

@@ -1,0 +1,148 @@
+import { chmodSync, lstatSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { say } from '../core/log/say.js';
+import type { ShellApp } from '../shell/contract.js';
+
+/** A reader that never reads must not keep the process. */
+const RESULT_WRITE_LIMIT_MS = 2_000;
+/** Leaves the terminal time to show the line. */
+const RESULT_SETTLE_MS = 50;
+const OWNER_FILE = 'check-run.pid';
+
+export interface CheckResult {
+  readonly ok: boolean;
+}
+
+/** One job that reports one line and ends the process: the built-in checks of the program. */
+export interface CheckMode {
+  /** First word of the result line. */
+  readonly tag: string;
+  /** Prefix of a temporary folder that takes the place of the user's data; without one the job runs on what is there. */
+  readonly folderPrefix?: string;
+  readonly timeoutMs: number;
+  /** What the result says when the time is up. */
+  readonly timeoutError: string;
+  /** Fields that a failure reports as well. */
+  readonly failureFields?: Readonly<Record<string, unknown>>;
+  run(userDataPath: string): Promise<CheckResult>;
+}
+
+export interface CheckOutput {
+  readonly resultFile: string | null;
+  readonly stdout?: NodeJS.WritableStream;
+}
+
+/** Runs the job under its watchdog. Whatever happens, exactly one result line is written and the process ends. */
+export async function runCheckMode(app: ShellApp, mode: CheckMode, output: CheckOutput): Promise<void> {
+  const folder = mode.folderPrefix === undefined ? null : createRunFolder(mode.folderPrefix);
+  if (folder !== null) app.setUserData(folder);
+  let watchdog: NodeJS.Timeout | undefined;
+  const timeout = new Promise<CheckResult>((resolve) => {
+    watchdog = setTimeout(() => resolve(failed(mode, mode.timeoutError)), mode.timeoutMs);
+  });
+  const job = app.ready().then(
+    () => mode.run(app.path('userData')).catch((error: unknown) => failed(mode, failureText(error))),
+    (error: unknown) => failed(mode, `app never became ready: ${failureText(error)}`),
+  );
+  const result = await Promise.race([job, timeout]);
+  clearTimeout(watchdog);
+  const report = folder === null ? result : { ...result, tempDirRemoved: removeRunFolder(folder) };
+  await reportResult(`${mode.tag} ${JSON.stringify(report)}`, output);
+  app.exit(result.ok ? 0 : 1);
+}
+
+function failed(mode: CheckMode, error: string): CheckResult {
+  return { ok: false, error, ...mode.failureFields } as CheckResult;
+}
+
+export function failureText(error: unknown): string {
+  return error instanceof Error ? `${error.name}: ${error.message}` : String(error);
+}
+
+async function reportResult(line: string, { resultFile, stdout = process.stdout }: CheckOutput): Promise<void> {
+  if (resultFile !== null) {
+    try {
+      writeFileSync(resultFile, `${line}\n`);
+    } catch (error) {
+      say(`could not write ${resultFile}: ${error instanceof Error ? error.message : String(error)}`);
+    }
+  }
+  await new Promise<void>((resolve) => {
+    const limit = setTimeout(resolve, RESULT_WRITE_LIMIT_MS);
+    const done = () => {
+      clearTimeout(limit);
+      setTimeout(resolve, RESULT_SETTLE_MS);
+    };
+    stdout.once('error', done);
+    stdout.write(`${line}\n`, done);
+  });
+}
+
+function createRunFolder(prefix: string): string {
+  const folder = mkdtempSync(path.join(os.tmpdir(), prefix));
+  writeFileSync(path.join(folder, OWNER_FILE), String(process.pid));
+  return folder;
+}
+
+/** True, or why the folder is still there. */
+function removeRunFolder(folder: string): true | string {
+  try {
+    clearReadOnly(folder);
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    return true;
+  } catch (error) {
+    return failureText(error);
+  }
+}
+
+/**
+ * Removes what earlier runs could not: some files stay open until their process is gone. Folders of other users and of
+ * runs that are still going on are left alone.
+ */
+export function sweepRunFolders(prefix: string, parent = os.tmpdir()): number {
+  let names: string[] = [];
+  try {
+    names = readdirSync(parent).filter((name) => name.startsWith(prefix));
+  } catch {
+    return 0;
+  }
+  return names.filter((name) => {
+    const folder = path.join(parent, name);
+    const stat = lstatSync(folder, { throwIfNoEntry: false });
+    const foreign = process.getuid !== undefined && stat?.uid !== process.getuid();
+    return stat?.isDirectory() === true && !foreign && !isInUse(folder) && removeRunFolder(folder) === true;
+  }).length;
+}
+
+function isInUse(folder: string): boolean {
+  try {
+    process.kill(Number(readFileSync(path.join(folder, OWNER_FILE), 'utf8')), 0);
+    return true;
+  } catch (error) {
+    // Somebody else's process has the number now, or lives: the folder waits for the next sweep.
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}
+
+/** Git marks its objects read-only, which Windows refuses to delete. Links are never followed: they may lead anywhere. */
+export function clearReadOnly(folder: string): void {
+  let names: string[] = [];
+  try {
+    names = readdirSync(folder);
+  } catch {
+    return;
+  }
+  for (const name of names) {
+    const file = path.join(folder, name);
+    const stat = lstatSync(file, { throwIfNoEntry: false });
+    if (stat?.isDirectory()) clearReadOnly(file);
+    else if (stat?.isFile() && (stat.mode & 0o200) === 0) {
+      try {
+        chmodSync(file, stat.mode | 0o200);
+      } catch {
+        // The removal will name it.
+      }
+    }
+  }
+}

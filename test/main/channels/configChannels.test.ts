@@ -1,0 +1,83 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { AutostartState } from '../../../src/shared/bridge/status.js';
+import { openWindow, savedConfig } from './testWindow.js';
+
+test('a settings form cannot bring back what was saved elsewhere since it was opened', async (t) => {
+  const window = await openWindow(t);
+  const form = await window.ask('tracker:config-get');
+  const [saved, consent] = await Promise.all([
+    window.ask('tracker:config-save', { config: { ...form, retentionDays: 30 } }),
+    window.ask('tracker:telemetry-consent', { enabled: true }),
+  ]);
+  assert.ok(saved.ok);
+  assert.deepEqual([saved.restarted, saved.config.retentionDays, saved.status.recording], [true, 30, true]);
+  assert.deepEqual(consent, { ok: true, value: { enabled: true, asked: true } });
+  const late = await window.ask('tracker:config-save', { config: { ...form, retentionDays: 31 } });
+  assert.ok(late.ok);
+  const { retentionDays, telemetry } = savedConfig(window);
+  assert.deepEqual([retentionDays, telemetry], [31, { enabled: true, asked: true }]);
+});
+
+test('settings that could not be applied are not lost with the next change', async (t) => {
+  const window = await openWindow(t);
+  const form = await window.ask('tracker:config-get');
+  window.startFailure = new Error('no memory');
+  const saved = await window.ask('tracker:config-save', { config: { ...form, retentionDays: 30 } });
+  assert.ok(saved.ok);
+  assert.match(saved.warning ?? '', /no memory/);
+  assert.equal(saved.config.retentionDays, 30);
+
+  window.startFailure = null;
+  const colours = { byContext: { shop: { colour: 'w1', label: 'Shop' } } };
+  assert.deepEqual(await window.ask('tracker:colours-save', { colours }), { ok: true, value: colours });
+  assert.deepEqual([savedConfig(window).retentionDays, savedConfig(window).colours], [30, colours]);
+  assert.equal(window.host.config.retentionDays, 30);
+});
+
+test('a form with a fault changes nothing', async (t) => {
+  const window = await openWindow(t);
+  const form = await window.ask('tracker:config-get');
+  const answer = await window.ask('tracker:config-save', { config: { ...form, notes: { shortcut: 'x' } } });
+  assert.deepEqual(!answer.ok && answer.issues.map(({ path }) => path), ['notes.shortcut']);
+  assert.deepEqual(await window.ask('tracker:config-save'), {
+    ok: false,
+    issues: [{ path: '', message: 'The settings could not be read.' }],
+  });
+  assert.deepEqual(savedConfig(window), form);
+});
+
+test('a request during a restart waits for the next runtime', async (t) => {
+  const { ask, host } = await openWindow(t);
+  const form = await ask('tracker:config-get');
+  const saving = ask('tracker:config-save', { config: { ...form, retentionDays: 30 } });
+  while (!host.isSwapping) await Promise.resolve();
+  const before = host.runtime;
+  const [day, status] = await Promise.all([
+    ask('tracker:day', { dayKey: '2026-07-06' }),
+    ask('tracker:pause', { minutes: 5 }),
+  ]);
+  assert.notEqual(host.runtime, before);
+  assert.equal(day.dayKey, '2026-07-06');
+  assert.equal(status.paused, true);
+  assert.ok((await saving).ok);
+});
+
+test('the autostart switch shows what is really in place', async (t) => {
+  let state: AutostartState = { supported: true, enabled: false, hint: '' };
+  const events: unknown[] = [];
+  const { ask } = await openWindow(t, {
+    autostart: {
+      read: () => state,
+      write: (enabled) => {
+        state = { ...state, enabled };
+        return state;
+      },
+    },
+    telemetry: { track: (...event: unknown[]) => events.push(event) },
+  });
+  assert.equal((await ask('tracker:autostart-set', { enabled: 'yes' })).enabled, false);
+  assert.equal((await ask('tracker:autostart-set', { enabled: true })).enabled, true);
+  await ask('tracker:autostart-set', { enabled: true });
+  assert.deepEqual(events, [['feature_toggled', { feature: 'autostart', enabled: true }]]);
+});

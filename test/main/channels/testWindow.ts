@@ -1,0 +1,84 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { TestContext } from 'node:test';
+import { CONFIG_FILE_NAME } from '../../../src/core/config/configFile.js';
+import type { IpcContext } from '../../../src/main/channels/ipcContext.js';
+import { registerIpcHandlers } from '../../../src/main/channels/registerIpcHandlers.js';
+import { RuntimeHost } from '../../../src/main/runtimeHost.js';
+import type { TrackerAnswers, TrackerChannel } from '../../../src/shared/bridge/trackerApi.js';
+import { parseConfig, type TrackerConfig } from '../../../src/shared/config/schema.js';
+import { setFormatLocale, setLanguage } from '../../../src/shared/i18n/texts.js';
+import { FakeShell } from '../../../src/shell/fake/fakeShell.js';
+import { TestMachine } from '../../core/runtime/machine.js';
+
+export const MAIN_PAGE = 'app://tracker/index.html';
+
+export interface TestWindow {
+  readonly machine: TestMachine;
+  readonly host: RuntimeHost;
+  readonly shell: FakeShell;
+  /** Set, it makes the next runtime fail to start. */
+  startFailure: Error | null;
+  ask<Channel extends TrackerChannel>(channel: Channel, payload?: unknown): Promise<TrackerAnswers[Channel]>;
+  readonly remove: () => void;
+}
+
+/** The main window's channels over a real runtime, which records an invented machine into a folder of its own. */
+export async function openWindow(
+  t: TestContext,
+  { config = {}, ...context }: Partial<IpcContext> & { readonly config?: object } = {},
+): Promise<TestWindow> {
+  setLanguage('en');
+  setFormatLocale('de-AT');
+  const machine = new TestMachine(t);
+  const initial = parseConfig({ ...QUIET, ...config });
+  writeFileSync(path.join(machine.userDataPath, CONFIG_FILE_NAME), JSON.stringify(initial));
+  const opened = { startFailure: null as Error | null };
+  const host = await RuntimeHost.create({
+    userDataPath: machine.userDataPath,
+    config: initial,
+    appVersion: '1.2.3',
+    // The machine brings its own.
+    platform: {} as never,
+    createRuntime: (options) => {
+      if (opened.startFailure !== null) throw opened.startFailure;
+      return machine.create({ config: options.config });
+    },
+  });
+  const shell = new FakeShell();
+  shell.app.version = '1.2.3';
+  const window = shell.windows.create({
+    url: 'app://tracker/index.html',
+    bridge: '',
+    title: '',
+    content: { width: 1, height: 1 },
+    frame: true,
+    resizable: true,
+    onCloseRequest: () => 'hide',
+  });
+  const remove = registerIpcHandlers({
+    shell,
+    host,
+    locale: () => ({ language: 'en', formatLocale: 'de-AT', systemLanguage: 'en' }),
+    trustedUrls: [MAIN_PAGE],
+    getWindow: () => window,
+    nowMs: () => machine.clock.now(),
+    ...context,
+  });
+  return Object.assign(opened, {
+    machine,
+    host,
+    shell,
+    remove,
+    // Work on another thread does not keep the test alive.
+    ask: (channel: TrackerChannel, payload?: unknown) => machine.end(shell.request(channel, payload)) as never,
+  });
+}
+
+/** Nothing but the channels shall write into the store, and no port is opened. */
+const QUIET = { api: { enabled: false }, microphone: { enabled: false }, wifi: { enabled: false } };
+
+/** What the next start of the program would load. */
+export function savedConfig({ machine }: TestWindow): TrackerConfig {
+  return parseConfig(JSON.parse(readFileSync(path.join(machine.userDataPath, CONFIG_FILE_NAME), 'utf8')));
+}

@@ -1,0 +1,99 @@
+import assert from 'node:assert/strict';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { Writable } from 'node:stream';
+import { test } from 'node:test';
+import { type CheckMode, clearReadOnly, runCheckMode, sweepRunFolders } from '../../src/main/checkMode.js';
+import type { ShellApp } from '../../src/shell/contract.js';
+
+interface Ended {
+  readonly code: number | null;
+  readonly line: string;
+}
+
+async function runWith(mode: Partial<CheckMode>, stdout?: Writable): Promise<Ended> {
+  let userData = '';
+  let code: number | null = null;
+  let line = '';
+  const app = {
+    ready: async () => {},
+    setUserData: (folder: string) => {
+      userData = folder;
+    },
+    path: () => userData,
+    exit: (with_: number) => {
+      code = with_;
+    },
+  } as unknown as ShellApp;
+  const collect = new Writable({
+    write: (chunk, _encoding, done) => {
+      line += chunk;
+      done();
+    },
+  });
+  await runCheckMode(
+    app,
+    {
+      tag: 'X_RESULT',
+      folderPrefix: 'ov-test-check-',
+      timeoutMs: 5_000,
+      timeoutError: 'too slow',
+      run: async () => ({ ok: true }),
+      ...mode,
+    },
+    { resultFile: null, stdout: stdout ?? collect },
+  );
+  assert.equal(existsSync(userData), false, 'the temporary folder is gone');
+  return { code, line };
+}
+
+test('a check ends with one line and its exit code, whatever its job does', async () => {
+  const cases: readonly (readonly [Partial<CheckMode>, Ended])[] = [
+    [{}, { code: 0, line: 'X_RESULT {"ok":true,"tempDirRemoved":true}\n' }],
+    [
+      { run: async () => Promise.reject(new TypeError('broken')), failureFields: { seconds: 3 } },
+      { code: 1, line: 'X_RESULT {"ok":false,"error":"TypeError: broken","seconds":3,"tempDirRemoved":true}\n' },
+    ],
+    [
+      { run: () => new Promise(() => {}), timeoutMs: 20 },
+      { code: 1, line: 'X_RESULT {"ok":false,"error":"too slow","tempDirRemoved":true}\n' },
+    ],
+  ];
+  for (const [mode, ended] of cases) assert.deepEqual(await runWith(mode), ended);
+});
+
+test('a reader that went away does not keep the process', async () => {
+  const closed = new Writable({ write: (_chunk, _encoding, done) => done(new Error('EPIPE')) });
+  assert.equal((await runWith({}, closed)).code, 0);
+});
+
+test('the clean-up of old runs spares running ones and never follows a link', () => {
+  const parent = mkdtempSync(path.join(os.tmpdir(), 'ov-test-sweep-'));
+  const outside = path.join(parent, 'key');
+  writeFileSync(outside, 'secret');
+  chmodSync(outside, 0o400);
+  for (const [name, pid] of [
+    ['run-old', 2 ** 22 + 1],
+    ['run-live', process.pid],
+  ] as const) {
+    mkdirSync(path.join(parent, name));
+    writeFileSync(path.join(parent, name, 'check-run.pid'), String(pid));
+    symlinkSync(outside, path.join(parent, name, 'link'));
+  }
+  clearReadOnly(path.join(parent, 'run-live'));
+  assert.equal(statSync(outside).mode & 0o777, 0o400);
+  assert.equal(sweepRunFolders('run-', parent), 1);
+  assert.equal(existsSync(path.join(parent, 'run-old')), false);
+  assert.equal(existsSync(path.join(parent, 'run-live')), true);
+  assert.equal(readFileSync(outside, 'utf8'), 'secret');
+});
