@@ -2,8 +2,9 @@ import { closeSync, mkdirSync, mkdtempSync, openSync, rmSync, writeFileSync, wri
 import os from 'node:os';
 import path from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { ClaudeCollector } from '../src/core/claude/claudeSource.js';
-import { CodexCollector } from '../src/core/codex/codexSource.js';
+import { AgentCollector } from '../src/core/agents/agentCollector.js';
+import { CLAUDE_SOURCE } from '../src/core/claude/claudeSource.js';
+import { CODEX_SOURCE } from '../src/core/codex/codexSource.js';
 import { LocalFs, localFs } from '../src/core/fs/localFs.js';
 import type { SignalStore } from '../src/core/store/contract.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
@@ -43,7 +44,8 @@ async function readToolOutput(megabytes: number): Promise<void> {
     return ms;
   };
   const split = () => measureWith((store) => new LineTailer({ store, kvPrefix: '' }).readNewLines(file, () => {}));
-  const scan = () => measureWith((store) => new CodexCollector({ store, sessionsDir }).scan());
+  const scan = () =>
+    measureWith((store) => new AgentCollector({ store, dir: sessionsDir, source: CODEX_SOURCE }).scan());
   // The first run also fills the system's file cache.
   await split();
   const splitMs = [await split()];
@@ -57,7 +59,7 @@ async function readToolOutput(megabytes: number): Promise<void> {
 
 async function importHistory(store: SqliteStore, projectsDir: string): Promise<void> {
   const calls: Record<string, number> = {};
-  const claude = new ClaudeCollector({ store: countCalls(store, calls), projectsDir });
+  const claude = new AgentCollector({ store: countCalls(store, calls), dir: projectsDir, source: CLAUDE_SOURCE });
   const delay = monitorEventLoopDelay({ resolution: 1 });
   delay.enable();
   const { bytesRead, filesRead } = await claude.scan();
@@ -75,7 +77,7 @@ async function scanUnchanged(store: SqliteStore, projectsDir: string): Promise<v
     }
   })();
   const calls: Record<string, number> = {};
-  const claude = new ClaudeCollector({ store: countCalls(store, calls), projectsDir, fs });
+  const claude = new AgentCollector({ store: countCalls(store, calls), dir: projectsDir, source: CLAUDE_SOURCE, fs });
   // The first scan after a start checks the version of every state and loads every position.
   await claude.scan();
   for (const name of Object.keys(calls)) delete calls[name];
@@ -91,7 +93,7 @@ async function scanUnchanged(store: SqliteStore, projectsDir: string): Promise<v
 }
 
 function reportUsage(store: SqliteStore, projectsDir: string): void {
-  const claude = new ClaudeCollector({ store, projectsDir });
+  const claude = new AgentCollector({ store, dir: projectsDir, source: CLAUDE_SOURCE });
   const [fromMs, toMs] = [dayMs(0), dayMs(DAYS)];
   const sessions = claude.getSessions(fromMs, toMs);
   const states = claude.getStates();

@@ -55,6 +55,15 @@ const statusMs = measureMs(() => {
 printRatio(`The status over ${rows} rows (below 20 ms)`, statusMs, 'their count alone', countMs, 3);
 
 clock.advance(40 * DAY_MS);
+// Recorded until yesterday: otherwise the retention would wait for a day.
+const yesterdayMs = clock.now() - DAY_MS;
+runtime.store.upsert({
+  id: 'on',
+  type: 'computer.active',
+  beginMs: yesterdayMs - DAY_MS,
+  endMs: yesterdayMs,
+  data: {},
+});
 const stallMs = await longestStallMs(async () => {
   resume();
   await backupExists();

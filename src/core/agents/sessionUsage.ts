@@ -18,18 +18,14 @@ interface UsageEntry {
 export type SessionUsageLookup = (fromMs: number, toMs: number) => SessionRangeUsage;
 
 /**
- * The token usage of a session inside a range. A UTC hour belongs to the range in which it starts, for folded and
- * pending responses alike, so that a day keeps its numbers when responses are folded.
+ * Answers the token usage of a session inside a range, as the state stood at the time of this call. A UTC hour belongs
+ * to the range in which it starts, for folded and pending responses alike, so that a day keeps its numbers when
+ * responses are folded.
  */
-export function sessionUsageForRange(state: Readonly<SessionState>, fromMs: number, toMs: number): SessionRangeUsage {
-  return usageOf(entriesOf(state, (startMs) => fromMs <= startMs && startMs < toMs));
-}
-
-/** The same for callers that ask one state for many ranges. Reflects the state at the time of the call. */
 export function sessionUsageIndex(state: Readonly<SessionState>): SessionUsageLookup {
   const known = indexes.get(state);
   if (known !== undefined) return known;
-  const entries = entriesOf(state, () => true).sort((a, b) => a.startMs - b.startMs);
+  const entries = entriesOf(state).sort((a, b) => a.startMs - b.startMs);
   const indexFrom = (fromMs: number) =>
     firstIndexWhere(entries.length, (index) => (entries[index]?.startMs ?? fromMs) >= fromMs);
   const lookup: SessionUsageLookup = (fromMs, toMs) => {
@@ -45,16 +41,15 @@ const indexes = new WeakMap<Readonly<SessionState>, SessionUsageLookup>();
 
 const NO_USAGE: SessionRangeUsage = deepFreeze(usageOf([]));
 
-function entriesOf(state: Readonly<SessionState>, isWanted: (startMs: number) => boolean): UsageEntry[] {
+function entriesOf(state: Readonly<SessionState>): UsageEntry[] {
   const entries: UsageEntry[] = [];
   for (const [key, { main, subagent }] of Object.entries(state.usageByHour)) {
     const startMs = usageHourKeyToMs(key);
-    if (startMs !== null && isWanted(startMs)) entries.push({ startMs, main, subagent });
+    if (startMs !== null) entries.push({ startMs, main, subagent });
   }
   const pendingByHour = new Map<number, UsageEntry>();
   for (const usage of Object.values(state.usageByMessageId)) {
     const startMs = usageHourStartMs(usage.atMs);
-    if (!isWanted(startMs)) continue;
     let entry = pendingByHour.get(startMs);
     if (entry === undefined) {
       entry = { startMs, main: emptyModelTotals(), subagent: emptyModelTotals() };

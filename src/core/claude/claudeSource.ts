@@ -1,4 +1,3 @@
-import { AgentCollector, type AgentCollectorOptions } from '../agents/agentCollector.js';
 import { errorText } from '../agents/parseHelpers.js';
 import {
   type AgentTranscriptSource,
@@ -26,12 +25,6 @@ export const CLAUDE_SOURCE: AgentTranscriptSource = {
   listFiles: listClaudeTranscripts,
   openFile: () => CLAUDE_LINE_READER,
 };
-
-export class ClaudeCollector extends AgentCollector {
-  constructor({ projectsDir, ...options }: Omit<AgentCollectorOptions, 'dir' | 'source'> & { projectsDir: string }) {
-    super({ ...options, dir: projectsDir, source: CLAUDE_SOURCE });
-  }
-}
 
 /**
  * Lists the transcripts below the projects folder, in the order of the listings:

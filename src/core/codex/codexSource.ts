@@ -1,4 +1,3 @@
-import { AgentCollector, type AgentCollectorOptions } from '../agents/agentCollector.js';
 import {
   type AgentTranscriptSource,
   listFolder,
@@ -32,12 +31,6 @@ export const CODEX_SOURCE: AgentTranscriptSource = {
   openFile: openRollout,
   seedFile: seedRollout,
 };
-
-export class CodexCollector extends AgentCollector {
-  constructor({ sessionsDir, ...options }: Omit<AgentCollectorOptions, 'dir' | 'source'> & { sessionsDir: string }) {
-    super({ ...options, dir: sessionsDir, source: CODEX_SOURCE });
-  }
-}
 
 /** Lists `<year>/<month>/<day>/rollout-<start>-<session id>.jsonl` below the sessions folder. */
 export async function listCodexRollouts(fs: FsPort, sessionsDir: string, errors: string[]): Promise<TranscriptFile[]> {

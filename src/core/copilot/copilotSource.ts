@@ -1,4 +1,3 @@
-import { AgentCollector, type AgentCollectorOptions } from '../agents/agentCollector.js';
 import type { ParsedLine } from '../agents/parsedLine.js';
 import {
   type AgentTranscriptSource,
@@ -43,15 +42,6 @@ export const COPILOT_SOURCE: AgentTranscriptSource = {
   openFile: openLog,
   seedFile: seedLog,
 };
-
-export class CopilotCollector extends AgentCollector {
-  constructor({
-    sessionStateDir,
-    ...options
-  }: Omit<AgentCollectorOptions, 'dir' | 'source'> & { sessionStateDir: string }) {
-    super({ ...options, dir: sessionStateDir, source: COPILOT_SOURCE });
-  }
-}
 
 /** Lists `<session id>/events.jsonl` below the session-state folder. A session that was never used has none. */
 export async function listCopilotLogs(fs: FsPort, stateDir: string, errors: string[]): Promise<TranscriptFile[]> {

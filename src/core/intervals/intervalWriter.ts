@@ -1,6 +1,6 @@
 import type { SignalData, SignalType, StoredSignal } from '../../shared/model/signals.js';
 import { openIntervalId } from '../model/signalIds.js';
-import type { SignalStore } from '../store/contract.js';
+import type { RowStore } from '../store/contract.js';
 
 /** An interval as it stands now; the writer's own one moves on without it. */
 export interface Interval<Data extends SignalData = SignalData> {
@@ -32,7 +32,7 @@ export class IntervalWriter<Data extends SignalData = SignalData> {
   #open: OpenInterval<Data> | null = null;
 
   constructor(
-    private readonly store: SignalStore,
+    private readonly store: Pick<RowStore, 'upsert'>,
     readonly type: SignalType,
     { minDurationMs = 0, idFor }: IntervalWriterOptions = {},
   ) {
@@ -142,7 +142,7 @@ function toStoredSignal(type: SignalType, interval: Interval): StoredSignal {
  * Marks the latest interval of a type as ended when the run that wrote it died. Its end stays where that run last
  * wrote it. Answers the row as it was found: the next interval may have to continue behind it.
  */
-export function recoverOpenInterval(store: SignalStore, type: SignalType, endReason: string): StoredSignal | null {
+export function recoverOpenInterval(store: RowStore, type: SignalType, endReason: string): StoredSignal | null {
   const latest = store.latestOfType(type);
   if (latest?.data['endReason'] === null) {
     store.upsert({ ...latest, endMs: latest.endMs ?? latest.beginMs, data: { ...latest.data, endReason } });

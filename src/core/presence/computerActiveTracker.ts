@@ -2,7 +2,7 @@ import type { Clock } from '../../shared/model/clock.js';
 import type { ComputerActiveData } from '../../shared/model/signals.js';
 import { IntervalWriter, recoverOpenInterval } from '../intervals/intervalWriter.js';
 import type { PowerEvent } from '../providers/ports.js';
-import type { SignalStore } from '../store/contract.js';
+import type { RowStore } from '../store/contract.js';
 
 /** More heartbeat periods than this between two heartbeats mean that the machine was away. */
 const MISSED_HEARTBEAT_FACTOR = 3;
@@ -10,7 +10,7 @@ const MISSED_HEARTBEAT_FACTOR = 3;
 type EndReason = NonNullable<ComputerActiveData['endReason']>;
 
 export interface ComputerActiveOptions {
-  readonly store: SignalStore;
+  readonly store: RowStore;
   readonly clock: Clock;
   readonly heartbeatSec: number;
   /** Seconds since the machine booted. */
@@ -20,7 +20,7 @@ export interface ComputerActiveOptions {
 
 /** Records when the machine was running, also while the user has paused the recording. */
 export class ComputerActiveTracker {
-  readonly #store: SignalStore;
+  readonly #store: RowStore;
   readonly #clock: Clock;
   readonly #longestGapMs: number;
   readonly #getUptimeSec: () => number;
@@ -66,7 +66,8 @@ export class ComputerActiveTracker {
     if (!open) {
       // The resume after a suspend never arrived, or the last write failed.
       this.#open(nowMs, this.#lastEndReason === 'suspend' ? 'resume' : 'trackerStart');
-    } else if (nowMs - (this.#lastHeartbeatMs ?? nowMs) > this.#longestGapMs) {
+    } else if (Math.abs(nowMs - (this.#lastHeartbeatMs ?? nowMs)) > this.#longestGapMs) {
+      // Also when the clock was set back: the interval would stand still until its end comes again.
       this.#close(open.endMs, 'suspend');
       this.#open(nowMs, 'resume');
     } else {

@@ -2,7 +2,7 @@ import type { Clock } from '../../shared/model/clock.js';
 import type { SessionLockedData } from '../../shared/model/signals.js';
 import { IntervalWriter } from '../intervals/intervalWriter.js';
 import type { PowerEvent } from '../providers/ports.js';
-import type { SignalStore } from '../store/contract.js';
+import type { RowStore } from '../store/contract.js';
 
 /** Shorter locks are a mis-timed poll, not a break. */
 const MIN_PERSISTED_MS = 1000;
@@ -13,7 +13,7 @@ export class SessionLockedTracker {
   readonly #writer: IntervalWriter<SessionLockedData>;
   #stopped = false;
 
-  constructor({ store, clock }: { readonly store: SignalStore; readonly clock: Clock }) {
+  constructor({ store, clock }: { readonly store: RowStore; readonly clock: Clock }) {
     this.#clock = clock;
     this.#writer = new IntervalWriter(store, 'session.locked', { minDurationMs: MIN_PERSISTED_MS });
   }

@@ -2,7 +2,7 @@ import type { Clock } from '../../shared/model/clock.js';
 import type { UserActiveData } from '../../shared/model/signals.js';
 import { IntervalWriter, recoverOpenInterval } from '../intervals/intervalWriter.js';
 import type { PowerEvent } from '../providers/ports.js';
-import type { SignalStore } from '../store/contract.js';
+import type { RowStore } from '../store/contract.js';
 
 /** Shorter stretches are a mis-timed poll. */
 const MIN_PERSISTED_MS = 1000;
@@ -13,7 +13,7 @@ const MISSED_POLL_FACTOR = 3;
 type EndReason = NonNullable<UserActiveData['endReason']>;
 
 export interface UserActiveOptions {
-  readonly store: SignalStore;
+  readonly store: RowStore;
   readonly clock: Clock;
   /** Without input for this long the user counts as away, since the last input. */
   readonly idleThresholdSec: number;
@@ -22,7 +22,7 @@ export interface UserActiveOptions {
 
 /** Records the stretches in which the user gave keyboard or mouse input; their ends are inputs, never polls. */
 export class UserActiveTracker {
-  readonly #store: SignalStore;
+  readonly #store: RowStore;
   readonly #clock: Clock;
   readonly #idleThresholdSec: number;
   readonly #longestGapMs: number;
@@ -52,13 +52,14 @@ export class UserActiveTracker {
   }
 
   start(): void {
-    recoverOpenInterval(this.#store, 'user.active', 'unclean');
     const nowMs = this.#now();
     // A tracker that was started but never polled since sat through a pause that is older than this run.
     const wasPaused = this.#lastAliveMs !== null && nowMs - this.#lastAliveMs > this.#longestGapMs;
     if (this.#state === 'stopped' || wasPaused) this.#notBeforeMs = Math.max(this.#notBeforeMs, nowMs);
     this.#lastAliveMs = nowMs;
     this.#state = 'running';
+    // Last: a row that cannot be repaired must not keep the tracker from recording.
+    recoverOpenInterval(this.#store, 'user.active', 'unclean');
   }
 
   /** One sample; `locked` is null when the platform cannot tell. */
@@ -66,8 +67,10 @@ export class UserActiveTracker {
     if (this.#state === 'stopped') return;
     this.#state = 'running';
     const nowMs = this.#now();
-    if (this.#lastAliveMs !== null && nowMs - this.#lastAliveMs > this.#longestGapMs) {
+    // Also when the clock was set back: the interval would stand still until its end comes again.
+    if (this.#lastAliveMs !== null && Math.abs(nowMs - this.#lastAliveMs) > this.#longestGapMs) {
       this.#closeAtStoredEnd('missedSuspend');
+      this.#lastInputMs = null;
     }
     this.#lastAliveMs = nowMs;
 

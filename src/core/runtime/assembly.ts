@@ -8,6 +8,7 @@ import { TOKEN_FILE_NAME } from '../http/tokenFile.js';
 import { TokenFileStore } from '../http/tokenFileStore.js';
 import { formatErrorChange } from '../log/logFields.js';
 import { type BackupFile, NewestBackupCache } from '../store/backups.js';
+import { ObservationStore } from '../store/observationStore.js';
 import { SqliteStore } from '../store/sqliteStore.js';
 import { RangeContextPool } from '../worker/rangeContextPool.js';
 import { AgentQueries } from './agentQueries.js';
@@ -55,6 +56,7 @@ export interface RuntimeHooks {
 export interface Assembly {
   readonly errors: ErrorIntervalTracker;
   readonly guard: TickGuard;
+  readonly observations: ObservationStore;
   readonly pause: PauseController;
   readonly collectors: Collectors;
   /** The timers that a pause leaves running. */
@@ -95,11 +97,12 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   });
   const gate = new CollectionGate();
   const guard = new TickGuard(errors, gate, notify);
-  const pause = new PauseController(store, clock);
+  const observations = new ObservationStore(store, (failure) => guard.reportWrite(failure));
+  const pause = new PauseController(store, clock, observations);
   const demoFolder = isDemo ? userDataPath : null;
-  const collectors = createCollectors({ store, clock, config, errors, platform, parts, demoFolder });
+  const collectors = createCollectors({ store, observations, clock, config, errors, platform, parts, demoFolder });
   const tokens = new TokenFileStore(path.join(userDataPath, TOKEN_FILE_NAME), clock);
-  const shared = { backupsPath, clock, collectors, errors, gate, guard, log, notify, pause, store };
+  const shared = { backupsPath, clock, collectors, errors, gate, guard, log, notify, observations, pause, store };
 
   const timers = new TimerTable();
   const pausableTimers = new TimerTable();
@@ -137,6 +140,7 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   return {
     errors,
     guard,
+    observations,
     pause,
     collectors,
     timers,

@@ -24,7 +24,7 @@ import type {
   WifiProvider,
   WindowProvider,
 } from '../providers/ports.js';
-import type { SignalStore } from '../store/contract.js';
+import type { RowStore, SignalStore } from '../store/contract.js';
 import { WifiTracker } from '../wlan/wifiTracker.js';
 import type { RemoteHostPart, RuntimeParts } from './parts.js';
 import type { RuntimePlatform } from './runtimeOptions.js';
@@ -77,6 +77,8 @@ export interface Collectors {
 
 export interface CollectorsOptions {
   readonly store: SignalStore;
+  /** For the rows of what can be observed only once. */
+  readonly observations: RowStore;
   readonly clock: Clock;
   readonly config: TrackerConfig;
   readonly errors: ErrorIntervalTracker;
@@ -88,26 +90,27 @@ export interface CollectorsOptions {
 
 /** Makes the collectors without starting or writing anything. */
 export function createCollectors(options: CollectorsOptions): Collectors {
-  const { store, clock, config, errors, platform, parts, demoFolder } = options;
+  const { store, observations, clock, config, errors, platform, parts, demoFolder } = options;
   const isDemo = demoFolder !== null;
+  const observing = { store: observations, clock };
   const exclusions = compileExclusions(config.windows.exclusions);
   const microphoneProvider = config.microphone.enabled && !isDemo ? platform.createMicrophoneProvider() : null;
   const wifiProvider = config.wifi.enabled && !isDemo ? platform.createWifiProvider() : null;
   const recordNearby = config.wifi.recordNearby && wifiProvider?.listsNearby !== false;
   return {
     idle: platform.createIdleProvider(config.userActive.idleThresholdSec),
-    computerActive: new ComputerActiveTracker({ store, clock, ...config.computerActive, getUptimeSec: uptime }),
-    userActive: new UserActiveTracker({ store, clock, ...config.userActive }),
-    sessionLocked: new SessionLockedTracker({ store, clock }),
+    computerActive: new ComputerActiveTracker({ ...observing, ...config.computerActive, getUptimeSec: uptime }),
+    userActive: new UserActiveTracker({ ...observing, ...config.userActive }),
+    sessionLocked: new SessionLockedTracker(observing),
     windows: platform.createWindowProvider(),
-    foreground: new ForegroundTracker({ store, clock, ...config.windows, exclusions }),
+    foreground: new ForegroundTracker({ ...observing, ...config.windows, exclusions }),
     microphone: microphoneProvider && {
       provider: microphoneProvider,
-      tracker: new AudioCaptureTracker({ store, clock, provider: microphoneProvider, exclusions, errors }),
+      tracker: new AudioCaptureTracker({ ...observing, provider: microphoneProvider, exclusions, errors }),
     },
     wifi: wifiProvider && {
       provider: wifiProvider,
-      tracker: new WifiTracker({ store, clock, provider: wifiProvider, recordNearby, errors }),
+      tracker: new WifiTracker({ ...observing, provider: wifiProvider, recordNearby, errors }),
       recordsNearby: recordNearby,
     },
     watcher: platform.createFileWatcher(clock),

@@ -13,6 +13,7 @@ import { markRemoteWiped } from '../remote/remoteState.js';
 import { createScopedStore } from '../remote/scopedStore.js';
 import { deleteBackupsFrom } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
+import type { ObservationStore } from '../store/observationStore.js';
 import type { CollectionGate } from './collectionGate.js';
 import { AGENTS, agentOptions, type Collectors, SEED_AT_NOW_KV_KEY } from './collectors.js';
 import type { DeviceTicks } from './deviceTicks.js';
@@ -46,6 +47,7 @@ export interface DataDeletionOptions {
   /** A demo records nothing that would have to go on. */
   readonly isDemo: boolean;
   readonly store: SignalStore & NoteStore;
+  readonly observations: ObservationStore;
   readonly clock: Clock;
   readonly config: TrackerConfig;
   readonly collectors: Collectors;
@@ -97,7 +99,9 @@ export class DataDeletion {
   }
 
   #deleteRange(fromMs: number, toMs: number, withNotes: boolean): DeleteRangeResult {
-    const { backupsPath, clock, collectors, config, errors, pause, store } = this.#options;
+    const { backupsPath, clock, collectors, config, errors, observations, pause, store } = this.#options;
+    // What still waits to be written would come after the deletion.
+    observations.flush();
     const nowMs = clock.now();
     // What is recorded after the deletion stays.
     const untilMs = Math.min(toMs, nowMs);
@@ -129,27 +133,31 @@ export class DataDeletion {
   }
 
   async #wipe(withNotes: boolean): Promise<WipeResult> {
-    const { backupsPath, collectors, errors, pause, renewCopies, store, userDataPath } = this.#options;
+    const { backupsPath, collectors, errors, observations, pause, renewCopies, store, userDataPath } = this.#options;
+    observations.flush();
     const deleted = store.transaction(() => this.#wipeStore(withNotes));
 
     const { agents, computerActive, foreground, git, remoteHosts } = collectors;
     if (git !== null) git.skipBackfill = true;
-    let deletedBackups = 0;
     runAll([
       ...[computerActive, foreground, pause, errors].map((each) => () => each.restartAfterDeletion(FIRST_MS, LAST_MS)),
       ...remoteHosts.map((host) => () => host.discardPendingFiles()),
       () => this.#dropAgentCaches(),
-      () => {
-        deletedBackups = deleteBackupsFrom(backupsPath, null).length;
-      },
-      () => deleteQuarantines(userDataPath),
     ]);
-
     const agentsSeeded = await seedAllAtEnd(agents.map(({ collector }) => collector));
     const gitSeeded = await Promise.resolve(git?.seedAtEnd()).then(
       () => true,
       () => false,
     );
+
+    // Last: a copy that another program holds fails the deletion.
+    let deletedBackups = 0;
+    runAll([
+      () => {
+        deletedBackups = deleteBackupsFrom(backupsPath, null).length;
+      },
+      () => deleteQuarantines(userDataPath),
+    ]);
     await renewCopies();
     return { ...deleted, deletedBackups, seededAtNow: agentsSeeded && gitSeeded };
   }

@@ -82,6 +82,9 @@ export interface SignalStore {
   close(): void;
 }
 
+/** The part of a store that a collector of passing moments needs. */
+export type RowStore = Pick<SignalStore, 'latestOfType' | 'upsert'>;
+
 /** A field that is present replaces the stored one, null included. */
 export interface NotePatch {
   readonly text?: string;

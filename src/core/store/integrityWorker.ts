@@ -5,7 +5,9 @@ import type { DbCheckMessage } from './integrityCheck.js';
 if (!process.send) throw new Error('the database check worker runs only as a child process');
 
 function say(message: DbCheckMessage): void {
-  process.send?.(message);
+  process.send?.(message, undefined, undefined, () => {
+    // The tracker died meanwhile, and this process is about to end.
+  });
 }
 
 // Keeps the process until its parent has the answer and ends it, or is gone.

@@ -7,7 +7,7 @@ import { errorCode } from '../fs/fsPort.js';
 import { IntervalWriter } from '../intervals/intervalWriter.js';
 import { openIntervalId } from '../model/signalIds.js';
 import type { WifiConnection, WifiProvider, WifiScanEntry } from '../providers/ports.js';
-import type { SignalStore } from '../store/contract.js';
+import type { RowStore } from '../store/contract.js';
 
 /** The id of the WLAN source in error rows and in the status list. */
 const WIFI_COLLECTOR = 'wifi';
@@ -20,7 +20,7 @@ const MAX_WIFI_SCAN_NETWORKS = 50;
 const MAX_DETAIL_LENGTH = 300;
 
 export interface WifiTrackerOptions {
-  readonly store: SignalStore;
+  readonly store: RowStore;
   readonly clock: Clock;
   readonly provider: WifiProvider;
   /** Also record the networks in reach. */

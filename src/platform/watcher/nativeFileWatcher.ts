@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { AsyncSubscription, BackendType, Event } from '@parcel/watcher';
+import { createSerialQueue } from '../../core/config/configChanges.js';
 import type { FileChangeEvent, FileWatcher, WatcherStatus } from '../../core/providers/ports.js';
 import type { Clock } from '../../shared/model/clock.js';
 
@@ -9,6 +10,12 @@ const BACKENDS: Partial<Record<NodeJS.Platform, BackendType>> = {
   darwin: 'fs-events',
   linux: 'inotify',
 };
+
+/**
+ * The library keeps one native watch for all subscriptions to a folder, and ends it in the background. A subscription
+ * that began meanwhile would stay silent, so in the whole process one change waits for the other.
+ */
+const inTurn = createSerialQueue();
 
 type Listener = (events: readonly FileChangeEvent[]) => void;
 
@@ -70,7 +77,7 @@ export class NativeFileWatcher implements FileWatcher {
       }
       try {
         const deliver = (error: Error | null, events: Event[]) => this.#deliver(watch, root, listener, error, events);
-        subscriptions.push(await library.subscribe(root, deliver, options));
+        subscriptions.push(await inTurn(() => library.subscribe(root, deliver, options)));
         watch.watching.push(root);
       } catch (error) {
         watch.skipped.push({ root, reason: String(error) });
@@ -80,7 +87,7 @@ export class NativeFileWatcher implements FileWatcher {
       const released = subscriptions;
       subscriptions = [];
       // A release fails only for a subscription that is already gone.
-      await Promise.allSettled(released.map((subscription) => subscription.unsubscribe()));
+      await inTurn(() => Promise.allSettled(released.map((subscription) => subscription.unsubscribe())));
       watch.watching = [];
     };
   }

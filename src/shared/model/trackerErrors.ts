@@ -32,6 +32,7 @@ export type ErrorCode =
   // store
   | 'database_locked'
   | 'database_recovered'
+  | 'write_failed'
   | 'integrity_check_failed'
   | 'integrity_check_unfinished'
   | 'checkpoint_failed'

@@ -2,10 +2,10 @@ import assert from 'node:assert/strict';
 import { appendFileSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { type AgentCollectorOptions, seedAllAtEnd } from '../../../src/core/agents/agentCollector.js';
+import { AgentCollector, type AgentCollectorOptions, seedAllAtEnd } from '../../../src/core/agents/agentCollector.js';
 import { readDeletedRanges, rememberDeletedRange } from '../../../src/core/agents/deletedRanges.js';
 import { deleteSessionRange, readStoredSessions } from '../../../src/core/agents/storedSessions.js';
-import { CLAUDE_SOURCE, ClaudeCollector } from '../../../src/core/claude/claudeSource.js';
+import { CLAUDE_SOURCE } from '../../../src/core/claude/claudeSource.js';
 import { LocalFs } from '../../../src/core/fs/localFs.js';
 import type { SignalStore } from '../../../src/core/store/contract.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
@@ -41,7 +41,7 @@ function setUp(t: TestContext) {
     return file;
   };
   const collector = (options: Partial<AgentCollectorOptions> = {}) =>
-    new ClaudeCollector({ store, projectsDir, ...options });
+    new AgentCollector({ store, dir: projectsDir, source: CLAUDE_SOURCE, ...options });
   const outputTokens = () =>
     readStoredSessions(store, OPTIONS, 0, Number.MAX_SAFE_INTEGER, CLAUDE_SOURCE).map((session) => [
       session.id,

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { deriveSession, sessionTitle } from '../../../src/core/agents/deriveSession.js';
 import { eraseSessionRange } from '../../../src/core/agents/eraseSessionRange.js';
 import { ensureSessionState } from '../../../src/core/agents/sessionState.js';
-import { sessionUsageForRange, sessionUsageIndex } from '../../../src/core/agents/sessionUsage.js';
+import { sessionUsageIndex } from '../../../src/core/agents/sessionUsage.js';
 import type { SessionState } from '../../../src/shared/agents/session.js';
 
 const at = (time: string) => Date.parse(`2026-09-15T${time}${time.length === 5 ? ':00' : ''}.000Z`);
@@ -54,17 +54,16 @@ test('usage belongs to the range in which its UTC hour starts, whether folded or
     },
     usageByMessageId: { m: { model: 'a', ...tokens(4), atMs: at('08:59:00'), sidechain: true } },
   });
-  const index = sessionUsageIndex(used);
+  const usageIn = sessionUsageIndex(used);
   for (const [from, to, all, subagents] of [
     ['08:00', '09:00', 7, 6],
     ['08:00', '08:30', 7, 6],
     ['08:30', '10:00', undefined, undefined],
     ['09:00', '08:00', undefined, undefined],
   ] as const) {
-    for (const usage of [sessionUsageForRange(used, at(from), at(to)), index(at(from), at(to))]) {
-      assert.equal(usage.byModel['a']?.output, all, `${from}-${to}`);
-      assert.equal(usage.subagentByModel['a']?.output, subagents);
-    }
+    const usage = usageIn(at(from), at(to));
+    assert.equal(usage.byModel['a']?.output, all, `${from}-${to}`);
+    assert.equal(usage.subagentByModel['a']?.output, subagents);
   }
 });
 

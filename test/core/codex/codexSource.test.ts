@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
-import { CodexCollector, listCodexRollouts } from '../../../src/core/codex/codexSource.js';
+import { AgentCollector } from '../../../src/core/agents/agentCollector.js';
+import { CODEX_SOURCE, listCodexRollouts } from '../../../src/core/codex/codexSource.js';
 import { localFs } from '../../../src/core/fs/localFs.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -55,7 +56,7 @@ test('the lines after a seed know what the begin of the file says', async (t) =>
   );
   const store = SqliteStore.open(':memory:');
   t.after(() => store.close());
-  const codex = new CodexCollector({ store, sessionsDir });
+  const codex = new AgentCollector({ store, dir: sessionsDir, source: CODEX_SOURCE });
   assert.deepEqual(await codex.seedAtEnd(), { filesSeen: 1, filesSeeded: 1, errors: [] });
   appendFileSync(file, line('response_item', { type: 'reasoning' }) + count(900, 30));
   await codex.scan();

@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { appendFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
-import { CopilotCollector, listCopilotLogs } from '../../../src/core/copilot/copilotSource.js';
+import { AgentCollector } from '../../../src/core/agents/agentCollector.js';
+import { COPILOT_SOURCE, listCopilotLogs } from '../../../src/core/copilot/copilotSource.js';
 import { parseCopilotWorkspace } from '../../../src/core/copilot/workspaceFile.js';
 import { localFs } from '../../../src/core/fs/localFs.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
@@ -54,7 +55,7 @@ test('a session follows its metadata file, and loses its title only when the fil
   );
   const store = SqliteStore.open(':memory:');
   t.after(() => store.close());
-  const copilot = new CopilotCollector({ store, sessionStateDir });
+  const copilot = new AgentCollector({ store, dir: sessionStateDir, source: COPILOT_SOURCE });
   const titleAfterScan = async (text?: string) => {
     if (text !== undefined) writeFileSync(workspace, text);
     const { errors } = await copilot.scan();

@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { remoteSourcesInKv } from '../../../src/core/runtime/dataDeletion.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
 import { note, signal } from '../../support/signals.js';
-import { rows, START_MS, TestMachine } from './machine.js';
+import { holdDatabase, rows, START_MS, TestMachine, window } from './machine.js';
 
 const HOUR_MS = 3_600_000;
 
@@ -90,6 +90,33 @@ test('after the deletion of everything there is only what comes next', async (t)
   assert.deepEqual(rows(runtime, 'tracker.paused'), ['120-120']);
   assert.deepEqual(rows(runtime, 'agent.block', 'promptCount'), ['180-180.001 1']);
   assert.deepEqual([...runtime.countsInRange(0, START_MS + 120_000)], []);
+});
+
+test('rows go only together with the marks that keep them away', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  runtime.store.upsert(signal({ id: 'kept', beginMs: START_MS }));
+  const powerCut = t.mock.method(runtime.store, 'kvSet', () => {
+    throw new Error('power cut');
+  });
+  await assert.rejects(machine.end(runtime.deleteRange(START_MS - 1, START_MS + 1)), /power cut/);
+  await assert.rejects(machine.end(runtime.wipeAll()), /power cut/);
+  powerCut.mock.restore();
+  assert.notEqual(runtime.store.get('kept'), null);
+});
+
+test('rows that waited for a locked database are deleted with the others', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  await machine.pass(60);
+  const giveBack = holdDatabase(machine);
+  machine.window = window('browser');
+  await machine.pass(60);
+  await assert.rejects(machine.end(runtime.deleteRange(START_MS, START_MS + 60_000)), /locked/);
+  giveBack();
+  await machine.end(runtime.deleteRange(START_MS, START_MS + 120_000));
+  await machine.pass(60);
+  assert.deepEqual(rows(runtime, 'window.active', 'ProcessName'), ['120-180 browser']);
 });
 
 test('remote hosts are found by what they left in the store', () => {

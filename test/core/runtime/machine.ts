@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { TestContext } from 'node:test';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import Database from 'better-sqlite3';
 import type {
   ActiveWindowInfo,
   CapturingApp,
@@ -10,7 +11,12 @@ import type {
   ProviderStatus,
   WifiConnection,
 } from '../../../src/core/providers/ports.js';
-import type { RuntimePlatform, StoreProblem, TrackerRuntimeOptions } from '../../../src/core/runtime/runtimeOptions.js';
+import {
+  DATABASE_FILE_NAME,
+  type RuntimePlatform,
+  type StoreProblem,
+  type TrackerRuntimeOptions,
+} from '../../../src/core/runtime/runtimeOptions.js';
 import { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js';
 import { BACKUP_FOLDER_NAME } from '../../../src/core/store/backups.js';
 import { defaultRunGit } from '../../../src/platform/git/defaultRunGit.js';
@@ -159,6 +165,16 @@ export class TestMachine {
 
 export function window(title: string): ActiveWindowInfo {
   return { processId: 7, processName: title, path: `/usr/bin/${title}`, title };
+}
+
+/** Takes the database as another program does that writes into it; answers the function that gives it back. */
+export function holdDatabase({ userDataPath }: TestMachine): () => void {
+  const other = new Database(path.join(userDataPath, DATABASE_FILE_NAME));
+  other.exec('BEGIN IMMEDIATE');
+  return () => {
+    other.exec('COMMIT');
+    other.close();
+  };
 }
 
 /** The rows of a type as `begin-end` in seconds after the start of the test, each with the wanted field. */

@@ -29,6 +29,37 @@ test('every day brings one verified backup, the retention, and a check', async (
   assert.notEqual(runtime.store.get('new'), null);
 });
 
+test('a clock that leaps ahead deletes nothing for a day', async (t) => {
+  const machine = new TestMachine(t);
+  const first = await machine.start();
+  first.store.upsert(signal({ id: 'of today', beginMs: START_MS }));
+  await first.stop('quit');
+  machine.sleep(200 * 86_400);
+  const second = await machine.start({ backedUp: false });
+  // The retention comes before the backup.
+  await machine.until(
+    () => second.latestBackup()?.atMs !== undefined && second.latestBackup()?.dayKey !== '2026-07-06',
+  );
+  assert.notEqual(second.store.get('of today'), null);
+
+  machine.power('suspend');
+  machine.sleep(86_400);
+  machine.power('resume');
+  await machine.until(() => second.store.get('of today') === null);
+});
+
+test('a log that cannot be written into the database is an error until it can', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  const checkpoint = t.mock.method(runtime.store as SqliteStore, 'checkpoint', () => false);
+  const errors = () => runtime.status().errors.map(({ code }) => code);
+  await machine.pass(300);
+  assert.deepEqual(errors(), ['checkpoint_failed']);
+  checkpoint.mock.restore();
+  await machine.pass(300);
+  assert.deepEqual(errors(), []);
+});
+
 test('a damaged database is rebuilt, and the status says so until the first checkpoint', async (t) => {
   setLanguage('en');
   t.after(() => setLanguage('de'));

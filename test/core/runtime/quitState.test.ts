@@ -5,12 +5,11 @@ import { isShuttingDownError } from '../../../src/shared/model/shuttingDown.js';
 
 test('the first reason to quit stays', () => {
   const quit = new QuitState();
-  assert.equal(quit.requestWindowClose(), 'hide');
+  assert.equal(quit.isQuitting, false);
   assert.equal(quit.beginQuit('shutdown'), true);
   assert.equal(quit.beginQuit('quit'), false);
   assert.equal(quit.reason, 'shutdown');
-  assert.equal(quit.requestWindowClose(), 'close');
-  assert.equal(quit.refusesIpc, true);
+  assert.equal(quit.isQuitting, true);
 });
 
 test('a page recognises the refusal of a quitting program', () => {

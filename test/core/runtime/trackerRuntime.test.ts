@@ -4,7 +4,7 @@ import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import type { ApiServer } from '../../../src/core/http/apiServer.js';
-import { later, rows, TestMachine } from './machine.js';
+import { holdDatabase, later, rows, TestMachine, window } from './machine.js';
 
 const FILES = { files: { enabled: true, includeFolders: ['/work'] } };
 
@@ -133,6 +133,57 @@ test('the machine sleeps, announced or not: nothing reaches across the night', a
       }
     });
   }
+});
+
+test('a clock that is set back costs nothing of what was recorded, nor of what comes', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  await machine.pass(60);
+  machine.clock.set(machine.clock.now() - 3_600_000);
+  await machine.pass(60);
+  assert.deepEqual(rows(runtime, 'user.active'), ['-3538--3480', '0-60']);
+  assert.deepEqual(rows(runtime, 'window.active'), ['-3538--3480', '2-60']);
+  assert.equal(rows(runtime, 'computer.active').length, 2);
+});
+
+test('while another program holds the database the recording goes on', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  await machine.pass(60);
+  const giveBack = holdDatabase(machine);
+  machine.window = window('browser');
+  await machine.pass(60);
+  assert.throws(() => runtime.pause(null), /locked/);
+  await machine.pass(60);
+  assert.throws(() => runtime.resume(), /locked/);
+  await machine.pass(60);
+  assert.ok(runtime.status().errors.some(({ code }) => code === 'write_failed'));
+  giveBack();
+  await machine.pass(60);
+
+  assert.deepEqual(runtime.status().errors, []);
+  assert.deepEqual(rows(runtime, 'window.active', 'ProcessName'), ['2-62 editor', '62-120 browser', '182-300 browser']);
+  assert.deepEqual(rows(runtime, 'user.active', 'endReason'), ['0-120 quit', '182-300 null']);
+  assert.deepEqual(rows(runtime, 'tracker.paused'), ['120-180']);
+  assert.equal(rows(runtime, 'computer.active').length, 1);
+  await runtime.stop('quit');
+  assert.equal((await machine.start()).isPaused, false, 'the end of the pause was stored later');
+});
+
+test('a start while another program holds the database records like any other', async (t) => {
+  const machine = new TestMachine(t);
+  const first = await machine.start();
+  first.pause(15);
+  await first.stop('quit');
+  machine.sleep(3600);
+  const giveBack = holdDatabase(machine);
+  const second = await machine.start();
+  await machine.pass(60);
+  giveBack();
+  await machine.pass(60);
+  assert.deepEqual(rows(second, 'tracker.paused'), ['0-900']);
+  assert.deepEqual(rows(second, 'window.active'), ['3602-3720']);
+  assert.equal(rows(second, 'computer.active').at(-1)?.split('-')[1], '3720');
 });
 
 test('an error that holds is there again after a suspend, one that a poll reports is not', async (t) => {

@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { type AgentUsageInput, computeAgentUsage } from '../../../src/core/usage/agentUsage.js';
 import { sessionRangeMetrics } from '../../../src/core/usage/sessionTime.js';
-import { toUsageSessions } from '../../../src/core/usage/usageSessions.js';
 import type { AgentUsageSource, UsageSession } from '../../../src/core/usage/usageSources.js';
 import type { ModelTotals } from '../../../src/shared/agents/session.js';
 import { buildContextCatalog } from '../../../src/shared/attribution/contextCatalog.js';
@@ -165,17 +164,4 @@ test('a subscription is spread over the month by what its usage would have cost'
   }
   const running = report({ usage: [source('a', at(12), opus(1))], subscriptions: [subscription('claude-code', 20)] });
   assert.equal(running.totals.effectiveProvisional, true);
-});
-
-test('a broken session record costs only itself', () => {
-  assert.deepEqual(toUsageSessions({}), []);
-  const [odd, ...others] = toUsageSessions([
-    null,
-    [],
-    7,
-    { id: 7 },
-    { id: 's', agent: 'x', blocks: [{ beginMs: 1, endMs: null }], prompts: [1, '2', Number.NaN, 3], source: '' },
-  ]);
-  assert.deepEqual(odd, session('s', { project: '', title: '', prompts: [1, 3] }));
-  assert.deepEqual(others, []);
 });

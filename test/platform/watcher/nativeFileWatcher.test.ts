@@ -58,6 +58,17 @@ test('changes anywhere below a root arrive, but never those of an excluded tree'
   assert.deepEqual(events.sort(byPath), expected.sort(byPath));
 });
 
+test('a watch that begins while the last one is still ending stays awake', async (t) => {
+  const root = folderWith(t, ...Array.from({ length: 1500 }, (_, at) => `folder${at}`));
+  const watcher = new NativeFileWatcher(new FakeClock());
+  const stop = await watcher.watch([root], [], () => {});
+  const stopped = stop();
+  const { listener, until } = reports();
+  t.after(await watcher.watch([root], [], listener));
+  await stopped;
+  assert.deepEqual(await until(path.join(root, 'last')), []);
+});
+
 test('a root that cannot be watched costs the others nothing', async (t) => {
   const [first, last] = [folderWith(t), folderWith(t)];
   const file = path.join(first, 'file');

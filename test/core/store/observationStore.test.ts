@@ -1,0 +1,33 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { MemoryStore } from '../../../src/core/store/memoryStore.js';
+import { ObservationStore } from '../../../src/core/store/observationStore.js';
+import { signal } from '../../support/signals.js';
+
+test('refused rows wait in their latest version, and a row that is never taken holds up no other', () => {
+  const refused = new Set(['open', 'broken']);
+  class PickyStore extends MemoryStore {
+    override upsertMany(signals: Parameters<MemoryStore['upsertMany']>[0]): void {
+      if (signals.some(({ id }) => refused.has(id))) throw new Error('refused');
+      super.upsertMany(signals);
+    }
+  }
+  const store = new PickyStore();
+  const reports: string[] = [];
+  const observations = new ObservationStore(store, (failure) => reports.push(failure === null ? 'ok' : 'failed'));
+
+  observations.upsert(signal({ id: 'open', beginMs: 10, endMs: 20 }));
+  observations.upsert(signal({ id: 'open', beginMs: 10, endMs: 30 }));
+  assert.equal(observations.latestOfType('window.active')?.endMs, 30);
+  refused.delete('open');
+  observations.flush();
+  assert.equal(store.get('open')?.endMs, 30);
+
+  observations.upsert(signal({ id: 'broken', beginMs: 40 }));
+  observations.upsert(signal({ id: 'next', beginMs: 50 }));
+  assert.notEqual(store.get('next'), null);
+  refused.clear();
+  observations.upsert(signal({ id: 'last', beginMs: 60 }));
+  assert.equal(store.count(), 4);
+  assert.deepEqual(reports, ['failed', 'failed', 'failed', 'failed', 'ok']);
+});
