@@ -343,7 +343,7 @@ export interface ShellDesktop {
 export type PowerEvent = 'suspend' | 'resume' | 'lock' | 'unlock' | 'shutdown';
 
 export interface ShellPower {
-  /** Seconds since the last input of the user; 0 when nobody knows. */
+  /** Seconds since the last input of the user. Throws when nobody knows: a guess would be recorded as presence. */
   idleSeconds(): number;
   idleState(thresholdSec: number): 'active' | 'idle' | 'locked' | 'unknown';
   on(event: PowerEvent, run: () => void): Off;

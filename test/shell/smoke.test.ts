@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import type { DesktopShell, ShellWindow, WindowEvents, WindowOptions } from '../../src/shell/contract.js';
+import type { DesktopShell, HelperGone, ShellWindow, WindowEvents, WindowOptions } from '../../src/shell/contract.js';
 import { createShell } from '../../src/shell/createShell.js';
 import { X11Display } from '../../src/shell/linux/x11Display.js';
 import { privateDesktop } from '../support/desktop.js';
@@ -117,6 +117,17 @@ test('a headless window takes real input, gives pictures and leaves its page for
   ]);
   assert.equal(await check.run('document.querySelector("input").value'), '6');
 
+  const isLeftToBrowser = (event: string) => check.run<boolean>(`dispatchEvent(new ${event}, cancelable: true }))`);
+  for (const [event, isLeft] of [
+    ["KeyboardEvent('keydown', { ctrlKey: true, code: 'KeyC'", true],
+    ["KeyboardEvent('keydown', { ctrlKey: true, code: 'KeyF'", false],
+    ["KeyboardEvent('keydown', { shiftKey: true, code: 'F3'", false],
+    ["KeyboardEvent('keydown', { ctrlKey: true, key: '+'", false],
+    ["WheelEvent('wheel', { ctrlKey: true", false],
+  ] as const) {
+    assert.equal(await isLeftToBrowser(event), isLeft, event);
+  }
+
   const picture = await check.capture();
   assert.deepEqual([picture?.width, picture?.height], [520, 420]);
   assert.equal((await check.capture({ x: 5, y: 5, width: 100, height: 50 }))?.width, 100);
@@ -133,6 +144,12 @@ test('a headless window takes real input, gives pictures and leaves its page for
   await check.run('novletPairing.onRevealed(() => { throw new Error("a broken listener"); })');
   window.push('pairing:revealed', null);
   await until(() => messages.some((message) => message.startsWith('error: Error: a broken listener')));
+
+  const gone: HelperGone[] = [];
+  shell.app.onHelperGone((helper) => gone.push(helper));
+  for (const pid of browsersIn(shell.app.path('userData'))) process.kill(pid, 'SIGKILL');
+  await until(() => window.destroyed && gone.length > 0);
+  assert.deepEqual(gone, [{ type: 'browser', reason: 'killed', exitCode: -1 }]);
 });
 
 test('a program hears its tray and its second start, and takes its browser along however it ends', async (t) => {
@@ -171,9 +188,9 @@ test('a program hears its tray and its second start, and takes its browser along
   assert.deepEqual(await once(start(), 'exit'), [7, null]);
   await startedAgain;
 
-  assert.notEqual(browsersIn(folder), 0);
+  assert.notEqual(browsersIn(folder).length, 0);
   program.kill('SIGKILL');
-  await until(() => browsersIn(folder) === 0);
+  await until(() => browsersIn(folder).length === 0);
 });
 
 async function findWindow(display: X11Display, title: string): Promise<number> {
@@ -182,8 +199,8 @@ async function findWindow(display: X11Display, title: string): Promise<number> {
   return assert.fail(`no window has the title "${title}"`);
 }
 
-/** Counts the processes whose command line names this user data folder, other than the program itself. */
-function browsersIn(folder: string): number {
+/** The processes whose command line names this user data folder, other than the program itself. */
+function browsersIn(folder: string): number[] {
   const commandOf = (pid: string): string => {
     try {
       return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
@@ -191,5 +208,7 @@ function browsersIn(folder: string): number {
       return '';
     }
   };
-  return readdirSync('/proc').filter((entry) => /^\d+$/.test(entry) && commandOf(entry).includes(`${folder}/`)).length;
+  return readdirSync('/proc')
+    .filter((entry) => /^\d+$/.test(entry) && commandOf(entry).includes(`${folder}/`))
+    .map(Number);
 }

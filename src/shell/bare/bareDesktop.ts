@@ -45,7 +45,9 @@ export function createBareDesktop(log: (message: string) => void): SystemDesktop
       trash: () => refuse('the trash'),
     },
     power: {
-      idleSeconds: () => 0,
+      idleSeconds: () => {
+        throw new Error('the idle time is not supported on this system yet');
+      },
       idleState: () => 'unknown',
       on: () => () => {},
       onSessionEnd: () => () => {},

@@ -28,6 +28,8 @@ interface Running {
   readonly process: BrowserProcess;
   readonly setup: BrowserSetup;
   readonly pages: Map<string, PageFate>;
+  /** The program wants it to end. */
+  isDismissed: boolean;
 }
 
 /**
@@ -116,16 +118,14 @@ export class BrowserHost {
   #start(firstPage: string | null, headless: boolean): Running {
     const setup = this.setup(headless);
     const pages: Running['pages'] = new Map();
-    let isUnasked = false;
     const process = new BrowserProcess(setup, firstPage, () => {
-      isUnasked = this.#running === running;
-      if (isUnasked) this.#running = null;
+      if (this.#running === running) this.#running = null;
       for (const page of [...pages.values()]) page.closed();
     });
-    const running: Running = { process, setup, pages };
+    const running: Running = { process, setup, pages, isDismissed: false };
     this.#running = running;
     this.#lastGone = process.gone.then((gone) => {
-      if (isUnasked) this.onGone({ ...gone, type: 'browser' });
+      if (!running.isDismissed) this.onGone({ ...gone, type: 'browser' });
     });
 
     const { browser } = process.devtools;
@@ -174,7 +174,9 @@ export class BrowserHost {
   #hangUp(): void {
     const running = this.#running;
     this.#running = null;
-    running?.process.devtools.close();
+    if (!running) return;
+    running.isDismissed = true;
+    running.process.devtools.close();
   }
 }
 

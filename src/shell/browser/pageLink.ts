@@ -33,7 +33,7 @@ export class PageLink {
   ) {
     session.on('Page.frameNavigated', ({ frame }) => {
       const url = fromBrowserUrl(frame.url + (frame.urlFragment ?? ''));
-      // The blank page with which a window opens may run the scripts, too; it has nothing to say.
+      // A document that is not ours has nothing to say.
       if (isOwnUrl(frame.url)) this.#frames.set(frame.id, { url, isMainFrame: frame.parentId === undefined });
       else this.#frames.delete(frame.id);
     });
@@ -137,7 +137,9 @@ export async function readScripts(bridgeFile: string, hasDevTools: boolean): Pro
     readFile(new URL('../../bridge/windowBridge.js', import.meta.url), 'utf8'),
     readFile(bridgeFile, 'utf8'),
   ]);
+  // The blank page with which a window opens may run this too, and must not ask before it is left.
   return `(() => {
+if (location.protocol === 'data:') return;
 const send = globalThis.${SEND};
 delete globalThis.${SEND};
 let take = () => {};

@@ -40,7 +40,8 @@ export class LinuxPower implements ShellPower {
 
   idleSeconds(): number {
     const lastInputMs = this.lastInputMs();
-    return lastInputMs === null ? 0 : secondsSince(lastInputMs);
+    if (lastInputMs === null) throw new Error('this desktop does not tell how long the user has been idle');
+    return secondsSince(lastInputMs);
   }
 
   idleState(thresholdSec: number): 'active' | 'idle' | 'unknown' {

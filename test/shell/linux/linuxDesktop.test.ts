@@ -10,7 +10,7 @@ import { desktopOn, type Method, privateBus, setEnvironment, standIn } from './p
 
 test('without display and buses everything answers, and the log names each thing once', async (t) => {
   const { desktop, log } = await desktopOn(t, `unix:path=${tempFolder(t)}/nobody`);
-  assert.equal(desktop.power.idleSeconds(), 0);
+  assert.throws(() => desktop.power.idleSeconds(), /does not tell/);
   assert.equal(desktop.power.idleState(300), 'unknown');
   assert.equal(desktop.screen.workAreas().length, 1);
   assert.equal(desktop.look.dark, false);
