@@ -1,8 +1,8 @@
-// `npm run smoke`: starts the program as a user would, on a display and a session bus of its own, waits until it
-// records, starts it a second time, asks it to quit and reads what it left behind.
+// `npm run smoke`: starts the program as a user would, on a display and a session bus of its own, starts it a second
+// time, waits until it records and has opened its window, asks it to quit and reads what it left behind.
 import assert from 'node:assert/strict';
 import { spawn, spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -76,12 +76,13 @@ async function until(what, check) {
   }
 }
 
-await until('it told of its start', () => / INFO {2}start /.test(readLog()));
-await until('it recorded', () => rowsOf('computer.active').length === 1);
-
+await until('it launched', () => / INFO {2}launch /.test(readLog()));
+// Whoever cannot wait starts it again, and gets the window as soon as there is one.
 const second = spawnSync(process.execPath, start, { cwd: ROOT, env, stdio: 'inherit', timeout: 20_000 });
 assert.equal(second.status, 0, 'a second start hands over and ends');
-await until('it heard of the second start', () => / second-instance/.test(readLog()));
+await until('it told of its start', () => / INFO {2}start /.test(readLog()));
+await until('it recorded', () => rowsOf('computer.active').length === 1);
+await until('the second start opened the window', () => existsSync(path.join(userData, 'browser')));
 
 program.kill('SIGTERM');
 assert.equal(await Promise.race([ended, wait(QUIT_LIMIT_MS, 'still running')]), 0, 'exit code after a quit');

@@ -24,6 +24,11 @@ for (const event of ['dragover', 'drop'] as const) {
   });
 }
 
+// A page lets go of no pictures and links either: the drag of its logo would end that of its window.
+addEventListener('dragstart', (event) => {
+  if (!isTextField(event.target)) event.preventDefault();
+});
+
 // The menu of the browser offers pages and sources; in a text field it offers spelling.
 addEventListener('contextmenu', (event) => {
   if (!isTextField(event.target)) event.preventDefault();
@@ -36,6 +41,14 @@ addEventListener(
   },
   { capture: true },
 );
+// The browser would keep one zoom for all windows, which measure themselves at full size.
+addEventListener(
+  'wheel',
+  (event) => {
+    if (event.ctrlKey) event.preventDefault();
+  },
+  { capture: true, passive: false },
+);
 
 addEventListener('pointerdown', (event) => {
   if (event.button === 0 && event.target instanceof Element && isDragStrip(event.target)) dragWindow(event);
@@ -45,14 +58,14 @@ function isTextField(target: EventTarget | null): boolean {
   return target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]');
 }
 
-/** Keys with which a browser opens, reloads or leaves pages. The page's own listeners still hear them. */
-function isBrowserKey({ code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+/** Keys with which a browser opens, reloads, leaves, searches or zooms pages. The page's own listeners still hear them. */
+function isBrowserKey({ code, key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
   const isCommand = ctrlKey || metaKey;
+  if (isCommand && /^[-_+=0]$/.test(key)) return true;
   if (code === 'F12' || (isCommand && shiftKey && /^Key[CIJ]$/.test(code))) return !novletShell.hasDevTools;
-  if (isCommand) return /^(Key[DHJNOPRSTUW]|F[45])$/.test(code);
+  if (isCommand) return /^(Key[DFGHJNOPRSTUW]|F[45])$/.test(code);
   if (altKey) return /^(ArrowLeft|ArrowRight|Home)$/.test(code);
-  if (shiftKey) return code === 'Escape';
-  return /^F(1|5|7|11)$/.test(code);
+  return /^F(1|3|5|7|11)$/.test(code) || (shiftKey && code === 'Escape');
 }
 
 function isDragStrip(target: Element): boolean {

@@ -97,7 +97,10 @@ export class App {
     heute.onOpenTab = (tab) => this.select(tab);
     heute.onOpenSettings = (section) => this.#openSettings(section);
     auswertungen.onOpenSettings = (section) => this.#openSettings(section);
-    koppeln.onPairing = (pairing) => this.#hint.setPairing(pairing);
+    koppeln.onPairing = (pairing) => {
+      this.#hint.setPairing(pairing);
+      heute.setPairing(pairing);
+    };
     einstellungen.onTelemetryChange = (consent) => this.#consent.draw(consent);
     this.#markUnsavedEdits();
   }
@@ -148,6 +151,10 @@ export class App {
     const observe = () => this.#visibility.setDocumentHidden(document.visibilityState === 'hidden');
     document.addEventListener('visibilitychange', observe);
     observe();
+    // A window that stands open behind others all day must not keep the graphics busy with its lights.
+    const followFocus = () => document.body.classList.toggle('is-in-front', document.hasFocus());
+    for (const change of ['focus', 'blur']) addEventListener(change, followFocus);
+    followFocus();
     tracker.onSelectTab((tab) => {
       if (isUiTab(tab)) this.select(tab);
     });

@@ -41,6 +41,8 @@ export interface DayViewArea extends Area {
   load(dayKey: string): Promise<void>;
   /** Sets the day of the next activation. */
   startOn(dayKey: string): void;
+  /** Somebody read the pairing. */
+  setPairing(pairing: UiPairing): void;
   /** The note window changed a note. */
   reloadNotes(): void;
   /** Draws again from what is loaded. */

@@ -17,12 +17,12 @@ function open(options: Partial<TrackerWindowOptions> = {}) {
 }
 
 test('the window appears when its page has drawn itself, and closing only hides it', () => {
-  const { shell, host, window } = open();
+  const { shell, host, window } = open({ onOpened: () => window.calls.push('opened') });
   assert.deepEqual(window.calls, []);
   window.fire('firstPaint');
   window.requestClose();
   host.show();
-  assert.deepEqual(window.calls, ['show', 'hide', 'show']);
+  assert.deepEqual(window.calls, ['show', 'opened', 'hide', 'show']);
 
   host.setQuitting();
   window.requestClose();

@@ -2,6 +2,8 @@
 import { fileURLToPath } from 'node:url';
 import { createShell } from '../../src/shell/createShell.js';
 
+// The test may be ended without a chance to end this process.
+process.stdin.on('end', () => process.exit()).resume();
 const say = (text: string) => process.stdout.write(`${text}\n`);
 const shell = createShell();
 shell.app.setIdentity('orvane-novlet-test');

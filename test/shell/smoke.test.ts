@@ -124,6 +124,7 @@ test('a headless window takes real input, gives pictures and leaves its page for
     ["KeyboardEvent('keydown', { shiftKey: true, code: 'F3'", false],
     ["KeyboardEvent('keydown', { ctrlKey: true, key: '+'", false],
     ["WheelEvent('wheel', { ctrlKey: true", false],
+    ["DragEvent('dragstart', { bubbles: true", false],
   ] as const) {
     assert.equal(await isLeftToBrowser(event), isLeft, event);
   }
@@ -147,8 +148,10 @@ test('a headless window takes real input, gives pictures and leaves its page for
 
   const gone: HelperGone[] = [];
   shell.app.onHelperGone((helper) => gone.push(helper));
-  for (const pid of browsersIn(shell.app.path('userData'))) process.kill(pid, 'SIGKILL');
-  await until(() => window.destroyed && gone.length > 0);
+  const processes = () => browsersIn(shell.app.path('userData'));
+  // The oldest of them is the browser, which takes the others along.
+  process.kill(Math.min(...processes()), 'SIGKILL');
+  await until(() => window.destroyed && gone.length > 0 && processes().length === 0);
   assert.deepEqual(gone, [{ type: 'browser', reason: 'killed', exitCode: -1 }]);
 });
 
@@ -164,7 +167,7 @@ test('a program hears its tray and its second start, and takes its browser along
 
   const folder = tempFolder(t);
   const start = () =>
-    spawn(process.execPath, [fileHere('./program.js'), folder], { stdio: ['ignore', 'pipe', 'inherit'] });
+    spawn(process.execPath, [fileHere('./program.js'), folder], { stdio: ['pipe', 'pipe', 'inherit'] });
   const registered = once(heard, 'icon');
   const program = start();
   t.after(() => program.kill('SIGKILL'));
@@ -193,10 +196,15 @@ test('a program hears its tray and its second start, and takes its browser along
   await until(() => browsersIn(folder).length === 0);
 });
 
+/** The browser hands a new title on to the display a moment later. */
 async function findWindow(display: X11Display, title: string): Promise<number> {
-  const { children } = await display.request<{ children: number[] }>('QueryTree', display.root);
-  for (const window of children) if ((await display.title(window)) === title) return window;
-  return assert.fail(`no window has the title "${title}"`);
+  let found = 0;
+  await until(async () => {
+    const { children } = await display.request<{ children: number[] }>('QueryTree', display.root);
+    for (const window of children) if ((await display.title(window)) === title) found = window;
+    return found !== 0;
+  });
+  return found;
 }
 
 /** The processes whose command line names this user data folder, other than the program itself. */

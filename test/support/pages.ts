@@ -101,7 +101,10 @@ export class StagedPage {
   ): Promise<Result> {
     const end = performance.now() + PATIENCE_MS;
     for (;;) {
-      const result = await this.run(run, ...args);
+      // A page that loads anew meanwhile answers the next time.
+      const result = await this.run(run, ...args).catch((error: Error) => {
+        if (!/navigated|context/.test(error.message)) throw error;
+      });
       if (result) return result;
       if (performance.now() > end) throw new Error(`the page never came to: ${run}`);
       await wait(20);

@@ -2,8 +2,10 @@ import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import type { UiPairing } from '../../src/shared/bridge/pairing.js';
 import { type CalendarHintState, calendarHintVisible } from '../../src/ui/calendarHint.js';
+import { fullDay } from '../support/fullDay.js';
 import { PageStage } from '../support/pages.js';
 import { STATUS, trackerAnswers } from '../support/trackerAnswers.js';
+import { dayAnswers } from './dayPage.js';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -68,4 +70,21 @@ test('the offer goes with the API and the pairing area, and for good when it is 
   await page.until(() => document.querySelector('#tabbutton-agenten.is-active'));
   assert.equal(reads, before, 'a closed offer asks for nothing');
   assert.equal(await page.run(() => localStorage.getItem('ov.calendarHint.dismissed.v1')), '1');
+});
+
+test('a calendar that is allowed in the prompt shows at once in the window behind it', async () => {
+  const { 'tracker:pairing': paired, ...answers } = dayAnswers((dayKey) => fullDay(dayKey));
+  let pairing = trackerAnswers()['tracker:pairing'];
+  const page = await stage.open({
+    answers: { ...answers, 'tracker:pairing': () => pairing, 'tracker:data-info': { oldestMs: 0 } },
+  });
+  await page.run(() => localStorage.clear());
+  await page.run(() => location.reload());
+  await page.appears('.rail-hint:not([hidden])');
+  await page.appears('.today-main');
+
+  pairing = paired;
+  page.window.push('tracker:pairing-requests-changed', []);
+  await page.appears('.rail-hint[hidden]');
+  await page.appears('.day-calendar');
 });

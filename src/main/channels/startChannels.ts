@@ -7,7 +7,7 @@ import { type IpcContext, NOT_IN_DEMO, type TrackerHandlers } from './ipcContext
 
 /** What the page reads when it starts, and the status that it reads again. */
 export function startChannels(context: IpcContext, config: ConfigWriter) {
-  const { demo, host, shell, uitest = false } = context;
+  const { demo, host, shell, telemetry, uitest = false } = context;
   return {
     'tracker:bootstrap': () => {
       const status = host.status();
@@ -20,7 +20,8 @@ export function startChannels(context: IpcContext, config: ConfigWriter) {
         databasePath: status.databasePath,
         uitest,
         status: toUiStatus(status),
-        config: config.saved,
+        // Nobody is asked about usage data that nothing would send.
+        config: telemetry ? config.saved : { ...config.saved, telemetry: { ...config.saved.telemetry, asked: true } },
         autostart: readAutostart(context),
         ...(demo !== undefined && { demo }),
       };

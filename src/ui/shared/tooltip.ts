@@ -5,7 +5,7 @@ import { contentNodes, hasModels, type TooltipContent, tooltipText } from './too
 // it opens.
 
 /** How long the pointer rests on a control before its hint opens. */
-export const HINT_DELAY_MS = 400;
+const HINT_DELAY_MS = 400;
 const POINTER_GAP_PX = 14;
 const WINDOW_MARGIN_PX = 6;
 

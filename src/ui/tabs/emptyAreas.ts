@@ -1,17 +1,20 @@
-import { t } from '../../shared/i18n/texts.js';
+import { type BilingualText, t } from '../../shared/i18n/texts.js';
 import type { Area, DataArea, InsightsArea, SettingsArea } from '../areaContract.js';
 import { append, el } from '../shared/elements.js';
 
 /** Holds the place of an area that is still to come. There is nothing in it that could be steered or asked. */
 export class EmptyArea implements Area {
   onRendered: Area['onRendered'] = null;
+  protected readonly sentence: BilingualText = {
+    de: 'Hier gibt es noch nichts zu sehen.',
+    en: 'There is nothing to see here yet.',
+  };
 
   constructor(private readonly panel: HTMLElement) {}
 
   async activate(): Promise<void> {
     const icon = document.querySelector(`#${this.panel.getAttribute('aria-labelledby')} .icon`)?.cloneNode(true);
-    const sentence = t({ de: 'Hier gibt es noch nichts zu sehen.', en: 'There is nothing to see here yet.' });
-    this.panel.replaceChildren(append(el('div', 'empty'), icon, el('p', '', sentence)));
+    this.panel.replaceChildren(append(el('div', 'empty'), icon, el('p', '', t(this.sentence))));
     this.onRendered?.({ counts: {}, problems: [] });
   }
 
@@ -23,7 +26,12 @@ export class EmptyInsights extends EmptyArea implements InsightsArea {
   setEnvironment(): void {}
 }
 
+/** Other areas lead here to have something switched on, so it says where that is done. */
 export class EmptySettings extends EmptyArea implements SettingsArea {
+  protected override readonly sentence = {
+    de: 'Was Novlet aufzeichnet und wie es aussieht, steht zurzeit in der Datei config.json im Datenordner. Sie wird beim Start gelesen.',
+    en: 'For now, the file config.json in the data folder says what Novlet records and how it looks. It is read at the start.',
+  };
   onDirtyChange: SettingsArea['onDirtyChange'] = null;
   onTelemetryChange: SettingsArea['onTelemetryChange'] = null;
   setTelemetry(): void {}

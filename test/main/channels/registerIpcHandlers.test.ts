@@ -33,6 +33,7 @@ test('the page learns at its start where it is and what is recorded', async (t) 
   const { ask, machine } = await openWindow(t);
   const { status, config, ...rest } = await ask('tracker:bootstrap');
   assert.equal(config.retentionDays, 90);
+  assert.equal(config.telemetry.asked, true, 'nothing would send usage data, so nobody is asked');
   assert.deepEqual([status.apiEnabled, status.apiPort, status.apiAddress], [false, null, null]);
   assert.deepEqual(rest, {
     appName: 'Orvane Novlet',

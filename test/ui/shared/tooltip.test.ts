@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
-import { besidePoint, HINT_DELAY_MS } from '../../../src/ui/shared/tooltip.js';
+import { besidePoint } from '../../../src/ui/shared/tooltip.js';
 import { PageStage, type StagedPage } from '../../support/pages.js';
 
 test('the box stands beside the pointer, on the side that has room', () => {
@@ -64,7 +63,7 @@ test('a control inside a row closes its tooltip, explains itself after a rest, a
   await move(320, 320);
   assert.equal(await shown(), null);
   assert.equal(await describedBy(), 'page-title');
-  await wait(HINT_DELAY_MS + 100);
+  await page.until(() => document.getElementById('tooltip')?.hidden === false);
   assert.equal(await shown(), 'Einklappen');
   await move(600, 320);
   assert.match((await shown()) ?? '', /^Claude/);

@@ -1,13 +1,14 @@
 import { t } from '../../../shared/i18n/texts.js';
 import { externalLinkIcon } from '../../shared/calendarPairing.js';
 import { append, el } from '../../shared/elements.js';
+import { keyedButton } from '../../shared/focusKeys.js';
 import { attachHint } from '../../shared/tooltip.js';
 import type { DayView } from './dayView.js';
 
 /** Opens the shown day in the paired calendar. */
 export function buildCalendarLink(view: DayView): HTMLButtonElement {
-  const button = el('button', 'day-calendar', t({ de: 'In Orvane buchen', en: 'Book in Orvane' }));
-  button.type = 'button';
+  const text = t({ de: 'In Orvane buchen', en: 'Book in Orvane' });
+  const button = keyedButton('day-calendar', text, 'calendar-link', () => void openCalendar(view));
   button.append(externalLinkIcon('day-calendar-icon'));
   attachHint(
     button,
@@ -16,7 +17,6 @@ export function buildCalendarLink(view: DayView): HTMLButtonElement {
       en: 'Opens the Orvane calendar of this day in the browser, where the signals stand next to your bookings.',
     }),
   );
-  button.addEventListener('click', () => void openCalendar(view));
   return button;
 }
 

@@ -1,4 +1,5 @@
 import type { UiDay } from '../../../shared/bridge/day.js';
+import type { UiPairing } from '../../../shared/bridge/pairing.js';
 import type { UiTab } from '../../../shared/bridge/status.js';
 import { type EmptyHint, emptyHint, type HintSource } from '../../../shared/day/emptyHint.js';
 import { addRange, type TimeRange } from '../../../shared/day/rangeSelection.js';
@@ -8,6 +9,7 @@ import type { RenderResult } from '../../areaContract.js';
 import { countTokens } from '../../shared/calendarPairing.js';
 import { buildDayModel } from '../../shared/dayModel.js';
 import { append, clear, el } from '../../shared/elements.js';
+import { focusByKey, focusedKey } from '../../shared/focusKeys.js';
 import { hideTooltip } from '../../shared/tooltip.js';
 import { buildCalendarLink, showCalendarProblem } from './calendarLink.js';
 import { DayFeed } from './dayFeed.js';
@@ -100,6 +102,11 @@ export class DayView {
   readonly notesBoxPart: NotesBoxPart = idleNotesBox;
   readonly weekPart = new WeekStripPart((dayKey) => void this.load(dayKey));
 
+  /** Nothing on the screen offers what a part that stands in could not do. */
+  readonly canSelect = this.selectionPart !== idleSelection;
+  readonly hasRightPanel = this.rightPanelPart !== idleRightPanel;
+  readonly #hasOverview = this.simpleView !== idleSimpleView;
+
   readonly #totals = new TotalsRow();
   readonly #modeSwitch = new ModeSwitch((mode) => this.setMode(mode));
   readonly #feed: DayFeed;
@@ -120,6 +127,7 @@ export class DayView {
       moveClock: () => this.#moveClock(),
       moveAge: () => this.#moveAge(),
     });
+    if (!this.#hasOverview) this.mode = 'details';
     this.#modeSwitch.element.hidden = true;
     this.#modeSwitch.show(this.mode);
     document.getElementById('tabbutton-heute')?.after(this.#modeSwitch.element);
@@ -153,7 +161,7 @@ export class DayView {
   }
 
   async activate(): Promise<void> {
-    this.#modeSwitch.element.hidden = false;
+    this.#modeSwitch.element.hidden = !this.#hasOverview;
     // Meanwhile an assistant may have been set up, a calendar paired and a day deleted.
     this.calendarProblem = '';
     this.simpleView.invalidate();
@@ -185,6 +193,15 @@ export class DayView {
 
   load(dayKey: string): Promise<void> {
     return this.#feed.load(dayKey);
+  }
+
+  /** The way into the calendar is there as long as one is paired. */
+  async setPairing(pairing: UiPairing): Promise<void> {
+    const isPaired = countTokens(pairing) > 0;
+    await this.#quiet();
+    if (isPaired === this.#isPaired) return;
+    this.#isPaired = isPaired;
+    if (this.visible) this.render();
   }
 
   /** A note was saved in the note window. */
@@ -248,9 +265,10 @@ export class DayView {
   render(): void {
     if (this.scrollAnchor === null && !this.#resetScroll) this.scrollAnchor = this.zoomPart.currentAnchor();
     const searchFocus = this.rightPanelPart.searchFocus();
+    const focusKey = focusedKey(this.panel);
     this.keysPart.beforeRedraw();
     this.weekPart.beforeRedraw();
-    const restoreOverview = overviewScroll(this.panel);
+    const restoreScroll = scrollPlaces(this.panel);
 
     clear(this.panel);
     this.panel.classList.toggle('is-simple', this.mode === 'simple');
@@ -269,8 +287,9 @@ export class DayView {
     } else {
       this.panel.append(header, this.#buildBanner());
     }
-    restoreOverview();
+    restoreScroll();
     this.rightPanelPart.restoreSearchFocus(searchFocus);
+    focusByKey(this.panel, focusKey);
 
     this.#resetScroll = false;
     this.#feed.drew();
@@ -393,17 +412,11 @@ export class DayView {
   }
 
   async #refreshPaired(): Promise<void> {
-    let isPaired: boolean;
     try {
-      isPaired = countTokens(await tracker.getPairing()) > 0;
+      await this.setPairing(await tracker.getPairing());
     } catch {
       // The head stays as it is.
-      return;
     }
-    await this.#quiet();
-    if (isPaired === this.#isPaired) return;
-    this.#isPaired = isPaired;
-    if (this.visible) this.render();
   }
 
   /** Waits until a draw that nobody asked for takes nothing out of the user's hands. */
@@ -417,12 +430,14 @@ export class DayView {
   }
 }
 
-/** Remembers where the overview and its side panel are scrolled to. */
-function overviewScroll(panel: HTMLElement): () => void {
+/** Remembers where the overview and its side panel are scrolled to, and how far the tracks are to the side. */
+function scrollPlaces(panel: HTMLElement): () => void {
   const places = ['.simple-view', '.simple-pane'].map(
     (area) => [area, panel.querySelector(area)?.scrollTop ?? 0] as const,
   );
+  const left = panel.querySelector('.tl-scroll')?.scrollLeft ?? 0;
   return () => {
     for (const [area, top] of places) panel.querySelector(area)?.scrollTo({ top, behavior: 'instant' });
+    panel.querySelector('.tl-scroll')?.scrollTo({ left, behavior: 'instant' });
   };
 }

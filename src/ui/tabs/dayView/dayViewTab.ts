@@ -1,3 +1,4 @@
+import type { UiPairing } from '../../../shared/bridge/pairing.js';
 import { addRange } from '../../../shared/day/rangeSelection.js';
 import { buildSnapEdges } from '../../../shared/day/snapEdges.js';
 import { clampZoom } from '../../../shared/day/timeline.js';
@@ -64,6 +65,10 @@ export class DayViewTab implements DayViewArea {
 
   startOn(dayKey: string): void {
     this.#view.startOn(dayKey);
+  }
+
+  setPairing(pairing: UiPairing): void {
+    void this.#view.setPairing(pairing);
   }
 
   reloadNotes(): void {

@@ -8,10 +8,14 @@ import { applyPanelWidth } from './panelWidth.js';
 import type { ZoomPart } from './parts.js';
 import type { MinuteRange, ScrollAnchor } from './viewState.js';
 
+const SCROLL_TOLERANCE_PX = 2;
+
 /** Fits the axis into the window and keeps it where it stands. It offers no controls of its own. */
 export class FittingZoom implements ZoomPart {
   #watch: ResizeObserver | null = null;
   #debounce: ReturnType<typeof setTimeout> | undefined;
+  /** Where the last draw put the axis. */
+  #placedPx = 0;
 
   constructor(private readonly view: DayView) {}
 
@@ -22,9 +26,15 @@ export class FittingZoom implements ZoomPart {
   }
 
   updateZoomButtons(): void {}
-  wireScrollZoom(): void {}
   handleZoomKey(): void {}
   setZoom(): void {}
+
+  /** Whoever scrolls away from the working day is not taken back to it by the next draw. */
+  wireScrollZoom(scroll: HTMLElement): void {
+    scroll.addEventListener('scroll', () => {
+      if (Math.abs(scroll.scrollTop - this.#placedPx) > SCROLL_TOLERANCE_PX) this.view.autoFollow = false;
+    });
+  }
 
   workSpanOf(day: UiDay): MinuteRange | null {
     const isLive = day.dayKey === todayKey();
@@ -53,6 +63,7 @@ export class FittingZoom implements ZoomPart {
     const fitStart = autoFollow ? drawn.fitSpan?.startMinutes : undefined;
     const minute = fitStart ?? scrollAnchor?.minute ?? axis.startMinutes;
     drawn.scroll?.scrollTo({ top: ((minute - axis.startMinutes) / 60) * axis.pixelsPerHour, behavior: 'instant' });
+    this.#placedPx = drawn.scroll?.scrollTop ?? 0;
   }
 
   watchResize(row: HTMLElement): void {

@@ -1,5 +1,4 @@
-import { t } from '../../../shared/i18n/texts.js';
-import { append, el } from '../../shared/elements.js';
+import { el } from '../../shared/elements.js';
 import type { LegendPart, NotesBoxPart, RightPanelPart, SelectionPart, SimpleView, TimelineKeysPart } from './parts.js';
 
 // Stand in for parts that the day view can do without: it draws and keeps itself up to date with them alone.
@@ -46,13 +45,7 @@ export const idleNotesBox: NotesBoxPart = { isEditing: false, refreshClock: noth
 
 export const idleSimpleView: SimpleView = {
   invalidate: nothing,
-  build() {
-    const sentence = t({
-      de: 'Unter „Details“ steht der ganze Tag auf einer Zeitachse.',
-      en: 'The whole day stands on a time axis under “Details”.',
-    });
-    return append(el('div', 'simple-view'), append(el('div', 'empty'), el('p', '', sentence)));
-  },
+  build: () => el('div', 'simple-view'),
   buildPane: () => el('div', 'simple-pane'),
   paneCollapsed: true,
   buildPaneTab: () => el('div'),

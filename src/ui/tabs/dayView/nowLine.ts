@@ -8,6 +8,9 @@ import { isLiveDay } from './helpers.js';
 
 // Now is the moment at which the day was read: the line moves with the refresh, not by itself.
 
+/** The label of an hour that is nearer would show half behind that of now. */
+const LABEL_DISTANCE_PX = 13;
+
 /** Answers whether the day has a now inside the axis. */
 export function drawNowLine(body: HTMLElement, gutter: HTMLElement, day: UiDay, view: TimelineView): boolean {
   if (!hasNow(day, view)) return false;
@@ -36,8 +39,12 @@ function hasNow(day: UiDay, { startMinutes, endMinutes }: TimelineView): boolean
 }
 
 function place(line: HTMLElement, label: HTMLElement, { nowMs, fromMs }: UiDay, view: TimelineView): void {
-  const top = px(timeToY(nowMs, fromMs, view));
+  const y = timeToY(nowMs, fromMs, view);
+  const top = px(y);
   line.style.top = top;
   label.style.top = top;
   label.textContent = formatClock(nowMs);
+  for (const hour of label.parentElement?.querySelectorAll<HTMLElement>('.tl-hour') ?? []) {
+    hour.hidden = Math.abs(Number.parseFloat(hour.style.top) - y) < LABEL_DISTANCE_PX;
+  }
 }

@@ -11,7 +11,7 @@ import { trackEmptyNote } from './emptyNotes.js';
 import { isLiveDay } from './helpers.js';
 import { hourHeight } from './hourHeight.js';
 import { agentLogoIcon } from './icons.js';
-import { idleRightPanel } from './idleParts.js';
+import { idleKeys } from './idleParts.js';
 import { drawNowLine, moveNowLine } from './nowLine.js';
 import { applyPanelWidth, buildPanelSplitter } from './panelWidth.js';
 import { drawTracker } from './tracks/recorderStrip.js';
@@ -77,8 +77,8 @@ export class TimelineLayoutPart {
     drawn.scroll = scroll;
     drawn.rightPanel = el('div', 'draft');
     // A panel that never explains anything would only take room from the tracks.
-    drawn.rightPanel.hidden = view.rightPanelPart === idleRightPanel;
-    append(row, append(timelineRegion(), scroll, note), drawn.rightPanel);
+    drawn.rightPanel.hidden = !view.hasRightPanel;
+    append(row, append(timelineRegion(view.keysPart !== idleKeys), scroll, note), drawn.rightPanel);
     drawn.panelSplitter = this.buildPanelSplitter(row);
     applyPanelWidth(row, drawn.panelSplitter, view.panelWidth);
     setMinWidth(scroll, [head, body], rowMinPx);
@@ -86,7 +86,7 @@ export class TimelineLayoutPart {
     scroll.style.setProperty('--tl-head-h', px(head.offsetHeight));
 
     const axis = this.#fitAxis(day, wholeAxis);
-    const gutter = timeGutter(axis);
+    const gutter = timeGutter(axis, view.canSelect);
     for (const { column } of lanes) column.append(...hourLines(axis));
     append(body, gutter, ...lanes.map(({ column }) => column), ...this.#buildOverlays());
     describeAxis(body, axis);
@@ -94,7 +94,7 @@ export class TimelineLayoutPart {
       body.dataset['fitStartMinutes'] = String(drawn.fitSpan.startMinutes);
       body.dataset['fitEndMinutes'] = String(drawn.fitSpan.endMinutes);
     }
-    note.append(` · ${zoomNote(axis, view.zoomMode)}`);
+    note.append(` · ${zoomNote(axis, view.zoomMode, view.canSelect)}`);
     if (isLiveDay(day)) note.prepend(liveMark(view.ageText()), ' · ');
     if (drawNowLine(body, gutter, day, axis)) counters['nowLine'] = 1;
     counters['hourLines'] = hourMarks(axis).length;
@@ -128,7 +128,10 @@ export class TimelineLayoutPart {
     const { keysPart, legendPart, rightPanelPart, selectionPart, zoomPart } = this.view;
     const aktiv = lanes.filter(({ id }) => id === 'aktiv').map(({ column }) => column);
     const handles = [gutter, ...aktiv];
-    for (const handle of handles) selectionPart.wireRangeDrag(handle, body, day, axis);
+    for (const handle of handles) {
+      handle.classList.toggle('is-range-handle', this.view.canSelect);
+      selectionPart.wireRangeDrag(handle, body, day, axis);
+    }
     selectionPart.wireEmptyClick(body, handles);
     rightPanelPart.renderRightPanel(counters);
     rightPanelPart.applyFileHighlight();
@@ -216,13 +219,14 @@ function sizeOf(entry: TimelineTrack, ownPx: number | null) {
   return { flex: `0 0 ${px(fixedPx)}`, minPx: fixedPx, isGrowing: false };
 }
 
-function timelineRegion(): HTMLElement {
+function timelineRegion(hasKeys: boolean): HTMLElement {
   const region = el('div', 'timeline');
   region.role = 'region';
   region.setAttribute('aria-labelledby', 'tl-title');
-  region.setAttribute('aria-describedby', 'tl-keys');
   const title = el('h2', 'sr-only', t({ de: 'Zeitachse', en: 'Timeline' }));
   title.id = 'tl-title';
+  if (!hasKeys) return append(region, title);
+  region.setAttribute('aria-describedby', 'tl-keys');
   const keys = el(
     'p',
     'sr-only',

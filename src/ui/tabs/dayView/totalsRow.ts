@@ -3,6 +3,7 @@ import { formatClock, formatDuration } from '../../../shared/i18n/formatters.js'
 import { t, tf } from '../../../shared/i18n/texts.js';
 import { dayTotals } from '../../shared/dayTotals.js';
 import { append, el } from '../../shared/elements.js';
+import { keyed } from '../../shared/focusKeys.js';
 import { recordingState } from '../../shared/recordingGaps.js';
 import { attachHint } from '../../shared/tooltip.js';
 import { byType } from './helpers.js';
@@ -34,7 +35,7 @@ export class TotalsRow {
 
 /** A button, so that the keyboard stops on it and opens its hint. Pressing it does nothing. */
 function totalButton({ key, label, value, hint, hasGaps }: Total, isChanged: boolean): HTMLButtonElement {
-  const button = el('button', hasGaps ? 'day-total has-gaps' : 'day-total');
+  const button = keyed(el('button', hasGaps ? 'day-total has-gaps' : 'day-total'), `total-${key}`);
   button.type = 'button';
   button.dataset['total'] = key;
   button.ariaLabel = `${label}: ${value}`;

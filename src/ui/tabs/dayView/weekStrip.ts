@@ -10,6 +10,7 @@ import {
 import { nameLocale, t } from '../../../shared/i18n/texts.js';
 import { formatHm } from '../../shared/agentUsageTexts.js';
 import { append, el, svgEl } from '../../shared/elements.js';
+import { keyed, keyedButton } from '../../shared/focusKeys.js';
 import { attachHint, attachTooltip, refreshTooltip } from '../../shared/tooltip.js';
 import type { TooltipContent } from '../../shared/tooltipContent.js';
 
@@ -76,10 +77,8 @@ export class WeekStripPart {
       const [earlier = today] = [shiftDayKey(dayKey, 7), today].sort();
       this.select(earlier);
     });
-    const toToday = el('button', 'btn week-today', t({ de: 'Heute', en: 'Today' }));
-    toToday.type = 'button';
+    const toToday = keyedButton('btn week-today', t({ de: 'Heute', en: 'Today' }), 'today', () => this.select(today));
     toToday.disabled = dayKey === today;
-    toToday.addEventListener('click', () => this.select(today));
 
     if (monday !== this.#askedWeek) void this.#ask(monday, today);
     if (this.#keepFocus) {
@@ -193,7 +192,7 @@ export function weekStartOf(dayKey: string): string {
 }
 
 function iconButton(icon: keyof typeof ICONS, className: string, label: string): HTMLButtonElement {
-  const button = el('button', `btn btn-icon-only ${className}`);
+  const button = keyed(el('button', `btn btn-icon-only ${className}`), icon);
   button.type = 'button';
   button.ariaLabel = label;
   attachHint(button, label);

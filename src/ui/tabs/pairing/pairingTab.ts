@@ -47,8 +47,8 @@ export class PairingTab implements PairingArea, PairingFrame {
     panel.after(this.#live);
     tracker.onPairingRequests((requests) => {
       this.#questions.takeNews(requests);
-      // An answer may have paired a calendar.
-      if (this.#isSelected) void this.load();
+      // An answer may have paired a calendar, which the rest of the window shows as well.
+      void (this.#isSelected ? this.load() : this.#tellOthers());
     });
   }
 
@@ -133,6 +133,14 @@ export class PairingTab implements PairingArea, PairingFrame {
     this.#questions.setSeen(isSeen);
     clearInterval(this.#timer);
     if (isSeen) this.#timer = setInterval(() => this.#refresh(), REFRESH_MS);
+  }
+
+  async #tellOthers(): Promise<void> {
+    try {
+      this.onPairing?.(await tracker.getPairing());
+    } catch {
+      // They ask for themselves when they are shown again.
+    }
   }
 
   async #refresh(): Promise<void> {

@@ -92,6 +92,27 @@ test('a refresh with news waits while the pointer is held down in the day', asyn
   await page.until(() => document.querySelector('.today-main:not(.is-marked)'));
 });
 
+test('a refresh leaves the axis where the user scrolled it to', async () => {
+  let version = 'one';
+  await show((dayKey) => ({ ...fullDay(dayKey, '14:20'), version }));
+  // Too narrow for its tracks.
+  await page.run(() => document.getElementById('panel-heute')?.style.setProperty('width', '600px'));
+  await wait(3 * RESIZE_DEBOUNCE_MS);
+  await page.run(() => {
+    document.querySelector('.tl-scroll')?.scrollTo({ top: 30, left: 60, behavior: 'instant' });
+    return new Promise((resolve) => requestAnimationFrame(resolve));
+  });
+  await markDrawing();
+  version = 'two';
+  refresh();
+  const place = await page.until(() => {
+    const scroll = document.querySelector('.today-main:not(.is-marked) .tl-scroll');
+    return scroll && [scroll.scrollTop, scroll.scrollLeft];
+  });
+  await page.run(() => document.getElementById('panel-heute')?.style.removeProperty('width'));
+  assert.deepEqual(place, [30, 60]);
+});
+
 test('the arrow keys walk through the days and keep the focus on the shown one', async () => {
   await page.run(() => document.querySelector<HTMLElement>('.week-day[aria-pressed="true"]')?.focus());
   const focused = () => {
@@ -109,6 +130,53 @@ test('the arrow keys walk through the days and keep the focus on the shown one',
     }, expected);
     assert.equal(await page.run(focused), expected);
   }
+});
+
+test('the focus of what sticks to an edge leaves the axis where it stands', async () => {
+  const places = await page.run(() => {
+    const scroll = document.querySelector<HTMLElement>('.tl-scroll') ?? document.body;
+    scroll.style.width = '500px';
+    const places = ['.tl-head button', '.tl-col.is-aktiv .band.active'].map((selector) => {
+      scroll.scrollTo({ top: 300, left: 200, behavior: 'instant' });
+      scroll.querySelector<HTMLElement>(selector)?.focus();
+      return { top: scroll.scrollTop, left: scroll.scrollLeft };
+    });
+    scroll.style.width = '';
+    return places;
+  });
+  assert.equal(places[0]?.top, 300);
+  assert.equal(places[1]?.left, 200);
+});
+
+test('a button in the head of the day can be pressed again and again', async () => {
+  const press = async (days: number) => {
+    const focused = await page.run(() => document.activeElement?.classList.contains('week-step'));
+    assert.equal(focused, true);
+    await page.run(() => (document.activeElement as HTMLElement).click());
+    const expected = shiftDayKey(todayKey(), -days);
+    await page.until(
+      (dayKey) => document.querySelector<HTMLElement>('.week-day[aria-pressed="true"]')?.dataset['dayKey'] === dayKey,
+      expected,
+    );
+  };
+  await click('.week-today');
+  await page.until(() => document.querySelector('.week-today:disabled'));
+  await page.run(() => document.querySelector<HTMLElement>('.week-step')?.focus());
+  await press(7);
+  await press(14);
+});
+
+test('the shown day keeps its colours under the pointer', async () => {
+  const look = () =>
+    page.run(() => {
+      const day = document.querySelector('.week-day[aria-pressed="true"]') ?? document.body;
+      const { color, backgroundColor } = getComputedStyle(day);
+      const { x, y } = day.getBoundingClientRect();
+      return { isHovered: day.matches(':hover'), colours: [color, backgroundColor], x, y };
+    });
+  const before = await look();
+  await page.window.check.pointer('move', before.x + 10, before.y + 10);
+  assert.deepEqual(await look(), { ...before, isHovered: true });
 });
 
 test('a calendar that does not open says so once, with the way to pair one', async () => {

@@ -55,6 +55,6 @@ export function wireBlock(
   { isDetail = false } = {},
 ): void {
   bar.tabIndex = 0;
-  attachTooltip(bar, () => withSpanClickNote(content(), span));
+  attachTooltip(bar, () => (view.canSelect ? withSpanClickNote(content(), span) : content()));
   view.selectionPart.makeSelectable(bar, span.beginMs, span.endMs, !isDetail);
 }

@@ -15,6 +15,10 @@ import type { Track, TrackDraw } from './track.js';
 /** Rounded at both ends, a bar needs a little more than the others to be seen. */
 const MIN_SPAN_PX = MIN_BAR_PX + 1;
 const MAX_TEXT_LENGTH = 600;
+const EDIT_NOTE = {
+  de: 'Bearbeiten und löschen im Abschnitt „Notizen“ rechts.',
+  en: 'Edit and delete in the section “Notes” on the right.',
+};
 
 /** What the user wrote down: a glyph at the begin of each note, and a thin bar down to its end. */
 export function notesTrack(view: DayView): Track {
@@ -33,7 +37,7 @@ export function notesTrack(view: DayView): Track {
       const notes = dayNotes(draw.day);
       const spans = spanBars(notes, draw);
       // The glyphs come last: each stands above its own bar and those of its neighbours.
-      append(column, ...spans, ...notes.map((note) => noteMark(note, draw)));
+      append(column, ...spans, ...notes.map((note) => noteMark(note, draw, view.hasRightPanel)));
       view.drawn.snapSpans.push(...notes.map(({ time, endMs }) => ({ beginMs: time, endMs })));
       draw.counters['notizen'] = notes.length;
       draw.counters['notizenSpans'] = spans.length;
@@ -59,7 +63,7 @@ function spanBars(notes: readonly UiNote[], draw: TrackDraw): HTMLElement[] {
   });
 }
 
-function noteMark(note: UiNote, { day, view, model }: TrackDraw): HTMLElement {
+function noteMark(note: UiNote, { day, view, model }: TrackDraw, isEditable: boolean): HTMLElement {
   const context = noteContext(model.legend, note.workspace);
   const mark = append(el('div', 'mark note'), noteGlyph());
   mark.style.top = px(timeToY(note.time, day.fromMs, view));
@@ -68,7 +72,7 @@ function noteMark(note: UiNote, { day, view, model }: TrackDraw): HTMLElement {
   mark.tabIndex = 0;
   const named = { de: (line: string) => `Notiz: ${line}`, en: (line: string) => `Note: ${line}` };
   mark.ariaLabel = tf(named, noteFirstLine(note));
-  attachTooltip(mark, () => noteTooltip(note, context));
+  attachTooltip(mark, () => noteTooltip(note, context, isEditable));
   return mark;
 }
 
@@ -77,7 +81,7 @@ function paintContext(element: HTMLElement, { key, colour }: NoteContextView): v
   if (key !== null) element.dataset['legendKey'] = key;
 }
 
-function noteTooltip(note: UiNote, { key, label }: NoteContextView): TooltipContent {
+function noteTooltip(note: UiNote, { key, label }: NoteContextView, isEditable: boolean): TooltipContent {
   const firstLine = noteFirstLine(note);
   const more = note.text.slice(firstLine.length).trim().slice(0, MAX_TEXT_LENGTH);
   return {
@@ -85,11 +89,6 @@ function noteTooltip(note: UiNote, { key, label }: NoteContextView): TooltipCont
     range: noteRangeText(note),
     ...(key !== null && { note: label }),
     fields: more === '' ? [] : [[t({ de: 'Weiter', en: 'More' }), more]],
-    footnotes: [
-      t({
-        de: 'Bearbeiten und löschen im Abschnitt „Notizen“ rechts.',
-        en: 'Edit and delete in the section “Notes” on the right.',
-      }),
-    ],
+    ...(isEditable && { footnotes: [t(EDIT_NOTE)] }),
   };
 }

@@ -60,7 +60,9 @@ export function wifiTrack(view: DayView): Track {
       if (bars === 0) {
         const hasScans = draw.day.signals.some(({ type }) => type === 'wifi.scan');
         column.append(
-          hasScans ? unconnectedNote() : trackEmptyNote(view.emptyHint('wifi'), view.onOpenSettings, 'wifi-empty'),
+          hasScans
+            ? unconnectedNote(view.hasRightPanel)
+            : trackEmptyNote(view.emptyHint('wifi'), view.onOpenSettings, 'wifi-empty'),
         );
       }
       draw.counters['wlan'] = bars;
@@ -84,12 +86,16 @@ function wifiTooltip({ ssid, label, auth, beginMs, endMs }: WifiBlock): TooltipC
   };
 }
 
-function unconnectedNote(): HTMLElement {
+function unconnectedNote(hasListOfNetworks: boolean): HTMLElement {
   const note = el('div', 'track-empty wifi-empty', t({ de: 'kein WLAN verbunden', en: 'no Wi-Fi connected' }));
   const hint = t({
-    de: 'An diesem Tag war der Rechner mit keinem WLAN verbunden; die WLANs in Reichweite stehen rechts.',
-    en: 'On this day the computer was connected to no Wi-Fi; the networks in range are on the right.',
+    de: 'An diesem Tag war der Rechner mit keinem WLAN verbunden',
+    en: 'On this day the computer was connected to no Wi-Fi',
   });
-  attachHint(note, hint);
+  const list = t({
+    de: '; die WLANs in Reichweite stehen rechts',
+    en: '; the networks in range are on the right',
+  });
+  attachHint(note, `${hint}${hasListOfNetworks ? list : ''}.`);
   return note;
 }
