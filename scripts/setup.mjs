@@ -56,6 +56,9 @@ function installDependencies() {
     .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   say('Installing the locked dependencies; the first time this takes a minute or two.');
+  const prefix = path.resolve(path.dirname(process.execPath), '..');
+  // Native parts are compiled where no ready ones can be had; headers that came with Node.js spare their download.
+  if (existsSync(path.join(prefix, 'include', 'node', 'node.h'))) process.env.npm_config_nodedir ??= prefix;
   run('npm', ['ci', '--loglevel=error']);
   writeFileSync(stamp, wanted);
 }
