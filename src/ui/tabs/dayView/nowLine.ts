@@ -43,7 +43,9 @@ function place(line: HTMLElement, label: HTMLElement, { nowMs, fromMs }: UiDay, 
   const top = px(y);
   line.style.top = top;
   label.style.top = top;
-  label.textContent = formatClock(nowMs);
+  const time = formatClock(nowMs);
+  label.textContent = time;
+  label.classList.toggle('is-long', time.length > '00:00'.length);
   for (const hour of label.parentElement?.querySelectorAll<HTMLElement>('.tl-hour') ?? []) {
     hour.hidden = Math.abs(Number.parseFloat(hour.style.top) - y) < LABEL_DISTANCE_PX;
   }
