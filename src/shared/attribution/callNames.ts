@@ -197,15 +197,6 @@ export function looksLikeBrowserMeeting(title: string): boolean {
   return BROWSER_MEETING_HINT.test(title);
 }
 
-export function meetingNameFromTitle(
-  processName: string | Absent,
-  title: string | Absent,
-  fileName?: string | Absent,
-  packageId?: string | Absent,
-): string {
-  return nameOfTitle(processName, title, fileName, packageId).name;
-}
-
 /** The name that a window gives the call it belongs to. An open chat never names one. */
 export function nameOfTitle(
   processName: string | Absent,

@@ -87,10 +87,6 @@ export function burstKey(group: string): string {
   return `burst:${group}`;
 }
 
-export function isBurstKey(key: string): boolean {
-  return key.startsWith('burst:');
-}
-
 export function readFilePath(data: object | Absent): string {
   const path = (data as { FilePath?: unknown } | Absent)?.FilePath;
   return typeof path === 'string' ? path.trim() : '';
@@ -136,10 +132,6 @@ export function createPathPlacer(
       name,
     };
   };
-}
-
-export function placeFilePath(path: string, trackedFolders: readonly unknown[] | Absent): PathPlacement {
-  return createPathPlacer(trackedFolders)(path);
 }
 
 /** The trimmed folders among configured entries; whatever is no text or blank is left out. */

@@ -99,10 +99,6 @@ export function sessionLegendLabel(session: LegendSession): string {
   return agentWorkspaceName(session.project) || session.title || session.id;
 }
 
-export function sessionColorIndex(session: Pick<AttrSession, 'id' | 'project'>): number {
-  return colorIndexForKey(sessionWorkspaceKey(session));
-}
-
 /** The applications of the day by their foreground time inside it. Redacted windows only set the flag. */
 export function buildWindowLegend(
   signals: readonly (AttrSignal | Absent)[],

@@ -80,15 +80,6 @@ export function snapDragRange(
   };
 }
 
-export function rangeFromDrag(
-  anchorMs: number,
-  pointerMs: number,
-  dayStartMs: number,
-  options: DragOptions = {},
-): TimeRange {
-  return snapDragRange(anchorMs, pointerMs, dayStartMs, options).range;
-}
-
 /** The selection in its normal form: sorted, with ranges that overlap or touch joined into one. */
 export function mergeRanges(ranges: readonly (TimeRange | Absent)[]): TimeRange[] {
   return unionSpans(forwards(ranges));
