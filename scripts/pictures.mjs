@@ -10,7 +10,7 @@ const args = process.argv.slice(2);
 const out = args.indexOf('--out');
 const folder = out === -1 ? path.join(ROOT, '.build', 'pictures') : path.resolve(args.splice(out, 2)[1] ?? '.');
 
-prepareToTest();
+await prepareToTest();
 mkdirSync(path.join(ROOT, '.build'), { recursive: true });
 const build = mkdtempSync(path.join(ROOT, '.build', 'run-'));
 try {

@@ -1,12 +1,17 @@
-// Makes a fresh clone ready: dependencies, system packages and the build. Uses only Node's own modules,
-// because it runs before anything is installed.
-import { spawnSync } from 'node:child_process';
+// Makes a fresh clone ready: dependencies, runtime, system packages and the build. Uses only what Node.js 20 has
+// itself, because it runs before anything is installed.
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const ROOT = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
+const MODULES = path.join(ROOT, 'node_modules');
+
+/** SQLite's binaries crash on a release before this one. */
+const OLDEST_FOREIGN_RUNTIME = 22;
+const ENDING_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
 
 /** Programs the system must bring: any one of the names will do; `debian` is the package that has it. */
 const BROWSER = {
@@ -49,18 +54,65 @@ function run(command, args) {
 }
 
 function installDependencies() {
-  const stamp = path.join(ROOT, 'node_modules', '.installed');
+  const stamp = path.join(MODULES, '.installed');
   const wanted = createHash('sha256')
     .update(readFileSync(path.join(ROOT, 'package-lock.json')))
-    .update(`${process.version} ${process.platform} ${process.arch}`)
+    .update(`${process.platform} ${process.arch}`)
     .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
-  say('Installing the locked dependencies; the first time this takes a minute or two.');
-  const prefix = path.resolve(path.dirname(process.execPath), '..');
-  // Native parts are compiled where no ready ones can be had; headers that came with Node.js spare their download.
-  if (existsSync(path.join(prefix, 'include', 'node', 'node.h'))) process.env.npm_config_nodedir ??= prefix;
-  run('npm', ['ci', '--loglevel=error']);
+  say('Installing the locked dependencies; this takes some seconds.');
+  leaveModules();
+  // Every native part comes ready-made in its package, so nothing has to run at the installation.
+  run('npm', ['ci', '--ignore-scripts', '--loglevel=error']);
   writeFileSync(stamp, wanted);
+}
+
+/** The installation empties the folder of the modules, and with it the runtime that may be running this script. */
+function leaveModules() {
+  const isOutside = (file) => !path.resolve(file).startsWith(MODULES + path.sep);
+  process.env.PATH = (process.env.PATH ?? '').split(path.delimiter).filter(isOutside).join(path.delimiter);
+  if (process.platform !== 'win32' || isOutside(process.execPath)) return;
+  // Windows cannot delete a running program, but it can move one.
+  mkdirSync(path.join(ROOT, '.build'), { recursive: true });
+  renameSync(process.execPath, path.join(ROOT, '.build', 'former-node.exe'));
+}
+
+/** The Node.js that came with the dependencies: of its packages, npm installs the one for this machine. */
+function ownRuntime() {
+  const { optionalDependencies } = JSON.parse(readFileSync(path.join(ROOT, 'package.json'), 'utf8'));
+  const program = process.platform === 'win32' ? 'node.exe' : 'node';
+  return Object.entries(optionalDependencies)
+    .map(([name, version]) => ({ file: path.join(MODULES, name, 'bin', program), version }))
+    .find(({ file }) => existsSync(file));
+}
+
+/** Where another Node.js began this script, runs it again on our own and ends with it. */
+async function changeToOwnRuntime() {
+  const runtime = ownRuntime();
+  if (runtime === undefined) {
+    if (Number.parseInt(process.versions.node, 10) >= OLDEST_FOREIGN_RUNTIME) return;
+    say(
+      `No Node.js comes with the program for this machine: it needs release ${OLDEST_FOREIGN_RUNTIME} or a later one.`,
+    );
+    process.exit(1);
+  }
+  if (runtime.version === process.versions.node) return;
+  process.exit(await runNode([...process.execArgv, ...process.argv.slice(1)], runtime.file));
+}
+
+/** Runs Node.js in the foreground, hands on the wish to end, and answers its exit code. */
+export function runNode(args, program = process.execPath) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { stdio: 'inherit' });
+    // On Windows the console tells the child itself, and a signal from here would end it without its shutdown.
+    const handOn = (signal) => process.platform === 'win32' || child.kill(signal);
+    for (const signal of ENDING_SIGNALS) process.on(signal, handOn);
+    child.on('error', reject);
+    child.on('exit', (code) => {
+      for (const signal of ENDING_SIGNALS) process.off(signal, handOn);
+      resolve(code ?? 1);
+    });
+  });
 }
 
 function installPrograms(programs, required) {
@@ -81,13 +133,15 @@ function installPrograms(programs, required) {
 /** Everything `npm start` needs. A missing browser only costs the windows: the tracker records without one. */
 export async function prepareToRun() {
   installDependencies();
+  await changeToOwnRuntime();
   installPrograms([BROWSER], false);
   const { buildIfStale } = await import('./build.mjs');
   if (await buildIfStale()) say('Built the program.');
 }
 
 /** Everything the tests and benchmarks need. */
-export function prepareToTest() {
+export async function prepareToTest() {
   installDependencies();
+  await changeToOwnRuntime();
   installPrograms(TEST_PROGRAMS, true);
 }

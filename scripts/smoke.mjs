@@ -12,7 +12,7 @@ const START_LIMIT_MS = 120_000;
 const QUIT_LIMIT_MS = 10_000;
 const PROFILE = 'smoke';
 
-prepareToTest();
+await prepareToTest();
 const { default: Database } = await import('better-sqlite3');
 
 const home = mkdtempSync(path.join(os.tmpdir(), 'novlet-smoke-'));

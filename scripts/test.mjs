@@ -1,18 +1,19 @@
 // `npm test [-- folder-or-file …]`: format, lint, types, then the tests. With a filter only the matching tests run.
 // `--bench` runs the benchmarks instead. Each run translates into a folder of its own, so runs side by side
 // do not disturb each other.
-import { spawn, spawnSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { prepareToTest, ROOT } from './setup.mjs';
+import { prepareToTest, ROOT, runNode } from './setup.mjs';
 
 const filters = process.argv.slice(2).filter((each) => !each.startsWith('--'));
 const bench = process.argv.includes('--bench');
 
-prepareToTest();
+await prepareToTest();
+process.chdir(ROOT);
 
 function step(name, args) {
-  const result = spawnSync(process.execPath, args, { cwd: ROOT, stdio: 'inherit' });
+  const result = spawnSync(process.execPath, args, { stdio: 'inherit' });
   if (result.status === 0) return;
   process.stderr.write(`${name} failed.\n`);
   process.exit(1);
@@ -60,15 +61,3 @@ try {
   rmSync(out, { recursive: true, force: true });
 }
 process.exit(exitCode);
-
-function runNode(args) {
-  return new Promise((resolve) => {
-    const child = spawn(process.execPath, args, { cwd: ROOT, stdio: 'inherit' });
-    const stop = (signal) => child.kill(signal);
-    for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, stop);
-    child.on('exit', (code) => {
-      for (const signal of ['SIGINT', 'SIGTERM']) process.off(signal, stop);
-      resolve(code ?? 1);
-    });
-  });
-}
