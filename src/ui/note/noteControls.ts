@@ -1,5 +1,6 @@
 import { MAX_NOTE_TEXT_LENGTH } from '../../shared/model/notes.js';
 import { append, el, svgEl } from '../shared/elements.js';
+import { timeInput } from '../shared/timeInput.js';
 import { attachHint } from '../shared/tooltip.js';
 import { TEXTS } from './noteTexts.js';
 
@@ -21,13 +22,13 @@ export function buildNoteControls(shell: HTMLElement) {
   text.maxLength = MAX_NOTE_TEXT_LENGTH;
   text.setAttribute('aria-label', TEXTS.textLabel);
 
-  const at = timeInput('note-at');
+  const at = noteTime('note-at');
   const now = el('span', 'note-now', TEXTS.now);
   const noEnd = checkboxWith('note-no-end', TEXTS.noEnd);
   noEnd.label.classList.add('note-no-end');
   attachHint(noEnd.label, TEXTS.noEndHint);
 
-  const begin = timeInput('note-begin');
+  const begin = noteTime('note-begin');
   const span = el('span', 'note-span');
   const chips = el('div', 'note-chips');
   const beginLabel = append(labelFor(begin, TEXTS.begin), el('small', '', TEXTS.optional));
@@ -142,14 +143,10 @@ function checkboxWith(id: string, text = '') {
   return { box, words, label: append(el('label', 'note-check'), box, words) };
 }
 
-/** A text field: the browser's own time field follows the language of the browser, not that of the user. */
-function timeInput(id: string): HTMLInputElement {
-  const input = named('input', id);
-  input.className = 'note-time';
-  input.type = 'text';
-  input.maxLength = 8;
-  input.autocomplete = 'off';
-  input.placeholder = 'hh:mm';
+function noteTime(id: string): HTMLInputElement {
+  const input = timeInput();
+  input.id = id;
+  input.classList.add('note-time');
   return input;
 }
 

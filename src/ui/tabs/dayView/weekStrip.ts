@@ -9,6 +9,7 @@ import {
 } from '../../../shared/i18n/formatters.js';
 import { nameLocale, t } from '../../../shared/i18n/texts.js';
 import { formatHm } from '../../shared/agentUsageTexts.js';
+import { datePicker } from '../../shared/dateInput.js';
 import { append, el, svgEl } from '../../shared/elements.js';
 import { keyed, keyedButton } from '../../shared/focusKeys.js';
 import { attachHint, attachTooltip, refreshTooltip } from '../../shared/tooltip.js';
@@ -16,7 +17,6 @@ import type { TooltipContent } from '../../shared/tooltipContent.js';
 
 /** The active time that fills the bar of a day. */
 const FULL_DAY_MS = 10 * 3_600_000;
-const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
 const WEEKDAYS = [0, 1, 2, 3, 4, 5, 6];
 /** By the weekday of a date, Sunday first. */
 const WEEKDAY_SHORT = WEEKDAYS.map((day) => weekdayName(day, 'short').toLocaleUpperCase(nameLocale()));
@@ -25,11 +25,6 @@ const WEEKDAY_SHORT = WEEKDAYS.map((day) => weekdayName(day, 'short').toLocaleUp
 const ICONS = {
   previous: ['M10 3.5 5.5 8l4.5 4.5'],
   next: ['M6 3.5 10.5 8 6 12.5'],
-  calendar: [
-    'M2.5 4.5a1 1 0 0 1 1-1h9a1 1 0 0 1 1 1v8a1 1 0 0 1-1 1h-9a1 1 0 0 1-1-1z',
-    'M2.5 6.75h11',
-    'M5.5 2v3M10.5 2v3',
-  ],
 } as const;
 
 /** Picks the day: the week of the shown day, each day with its active time. */
@@ -116,25 +111,15 @@ export class WeekStripPart {
   }
 
   #buildCalendar(dayKey: string, today: string): HTMLElement {
-    const picker = el('input', 'week-picker-input');
-    picker.type = 'date';
-    picker.value = dayKey;
-    picker.max = today;
-    picker.tabIndex = -1;
-    picker.ariaHidden = 'true';
-    picker.addEventListener('change', () => {
-      if (DAY_KEY.test(picker.value) && picker.value <= todayKey()) this.select(picker.value);
+    const { element, button, native } = datePicker((picked) => {
+      if (picked <= todayKey()) this.select(picked);
     });
-    const button = iconButton('calendar', 'week-calendar', t({ de: 'Datum wählen', en: 'Choose a date' }));
-    button.addEventListener('click', () => {
-      try {
-        picker.showPicker();
-      } catch {
-        // Without a picker the date can still be typed.
-        picker.focus();
-      }
-    });
-    return append(el('div', 'week-calendar-wrap'), button, picker);
+    native.value = dayKey;
+    native.max = today;
+    native.classList.add('week-picker-input');
+    keyed(button, 'calendar').classList.add('week-calendar');
+    element.classList.add('week-calendar-wrap');
+    return element;
   }
 
   #stepDay(event: KeyboardEvent, dayKey: string): void {

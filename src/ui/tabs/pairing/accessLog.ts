@@ -20,7 +20,7 @@ export class AccessLog {
 
   constructor() {
     this.element.ariaLabel = t({ de: 'Zugriffsprotokoll', en: 'Access log' });
-    const filters = el('div', 'pairing-filters');
+    const filters = el('div', 'segs');
     filters.role = 'group';
     filters.ariaLabel = t({ de: 'Anfragen filtern', en: 'Filter requests' });
     append(
@@ -65,7 +65,7 @@ export class AccessLog {
   }
 
   #buildFilter(key: string, onlyRejected: boolean): HTMLButtonElement {
-    return keyedButton('pairing-filter', '', key, () => {
+    return keyedButton('seg', '', key, () => {
       this.#onlyRejected = onlyRejected;
       this.#draw();
     });

@@ -116,7 +116,7 @@ function buildCard(request: string, parts: PairingRequestParts): HTMLElement {
     parts.text,
     parts.devWarning,
     parts.caution,
-    append(el('div', 'pairing-request-actions'), parts.allow, parts.deny, parts.meta),
+    append(el('div', 'actions pairing-request-actions'), parts.allow, parts.deny, parts.meta),
   );
 }
 
