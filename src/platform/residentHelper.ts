@@ -1,6 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { Socket } from 'node:net';
-import { errorText } from '../core/agents/parseHelpers.js';
+import { errorText } from '../shared/base/text.js';
 import { firstLine } from './tools.js';
 
 /** A healthy helper answers within milliseconds. */

@@ -1,4 +1,5 @@
 import type { AgentSession, SessionRangeUsage, SessionState } from '../../shared/agents/session.js';
+import { errorText } from '../../shared/base/text.js';
 import { type Clock, systemClock } from '../../shared/model/clock.js';
 import type { AgentKind } from '../../shared/model/signals.js';
 import type { FsPort } from '../fs/fsPort.js';
@@ -6,7 +7,6 @@ import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
 import { LineTailer } from '../tail/lineTailer.js';
 import { type AgentOptions, DEFAULT_AGENT_OPTIONS } from './agentOptions.js';
-import { errorText } from './parseHelpers.js';
 import { SessionStateCache } from './sessionStateCache.js';
 import { sessionLastActivityMs, sessionsInRange, usageInRange } from './storedSessions.js';
 import { TranscriptScanner } from './transcriptScanner.js';

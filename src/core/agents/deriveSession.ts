@@ -4,9 +4,9 @@ import {
   emptyModelTotals,
   type SessionState,
 } from '../../shared/agents/session.js';
+import { shorten } from '../../shared/base/text.js';
 import type { AgentKind } from '../../shared/model/signals.js';
 import { addAllTotals, addTotals } from './modelTotals.js';
-import { shorten } from './parseHelpers.js';
 import { TITLE_MAX_LENGTH } from './sessionAccumulator.js';
 
 /** A session as everybody reads it. Derived at every read, so a new block gap needs no new scan. */

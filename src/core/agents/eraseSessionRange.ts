@@ -1,6 +1,7 @@
 import type { SessionState } from '../../shared/agents/session.js';
+import { HOUR_MS } from '../../shared/base/time.js';
 import { subtractTotals } from './modelTotals.js';
-import { HOUR_MS, usageHourKeyToMs } from './usageHours.js';
+import { usageHourKeyToMs } from './usageHours.js';
 
 export interface EraseOptions {
   /**

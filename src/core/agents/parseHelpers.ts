@@ -18,26 +18,6 @@ export function asCount(value: unknown): number {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? Math.floor(value) : 0;
 }
 
-/** The epoch milliseconds of an ISO 8601 text. */
-export function parseTime(value: unknown): number | undefined {
-  if (typeof value !== 'string') return undefined;
-  const ms = Date.parse(value);
-  return Number.isFinite(ms) ? ms : undefined;
-}
-
-/** The start of a text, never ending in half a character. */
-export function shorten(text: string, maxLength: number): string {
-  if (text.length <= maxLength) return text;
-  const splitsPair = /[\uD800-\uDBFF]/.test(text.charAt(maxLength - 1));
-  const start = text.slice(0, splitsPair ? maxLength - 1 : maxLength);
-  // A slice keeps the whole text alive, which may be megabytes; a title lives as long as the program.
-  return Buffer.from(start, 'utf16le').toString('utf16le');
-}
-
-export function errorText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}
-
 /** The object a line of JSON holds. A cut or broken line holds none. */
 export function parseJsonRecord(line: string): JsonRecord | undefined {
   try {

@@ -1,5 +1,6 @@
 import type { TokenTotals } from '../../shared/agents/session.js';
-import { asRecord, shorten } from './parseHelpers.js';
+import { shorten } from '../../shared/base/text.js';
+import { asRecord } from './parseHelpers.js';
 
 /** Longest start of any text that a parser keeps, in UTF-16 units. */
 export const PARSE_TEXT_LIMIT = 200;

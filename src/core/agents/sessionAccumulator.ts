@@ -1,9 +1,10 @@
 import type { PendingUsage, SessionState } from '../../shared/agents/session.js';
 import { emptyModelTotals, FIRST_PROMPT_MAX_LENGTH } from '../../shared/agents/session.js';
+import { shorten } from '../../shared/base/text.js';
+import { HOUR_MS } from '../../shared/base/time.js';
 import { addTotals } from './modelTotals.js';
 import type { ParsedLine, ParsedUsage } from './parsedLine.js';
-import { shorten } from './parseHelpers.js';
-import { HOUR_MS, usageHourKey } from './usageHours.js';
+import { usageHourKey } from './usageHours.js';
 
 /** Longest stored title, in UTF-16 units. */
 export const TITLE_MAX_LENGTH = 80;

@@ -4,6 +4,7 @@ import {
   type SessionRangeUsage,
   type SessionState,
 } from '../../shared/agents/session.js';
+import { HOUR_MS } from '../../shared/base/time.js';
 import type { AgentBlockData, StoredSignal } from '../../shared/model/signals.js';
 import { agentBlockId } from '../model/signalIds.js';
 import type { SignalStore } from '../store/contract.js';
@@ -14,7 +15,7 @@ import { eraseSessionRange } from './eraseSessionRange.js';
 import { ensureSessionState } from './sessionState.js';
 import { sessionUsageIndex } from './sessionUsage.js';
 import type { AgentTranscriptSource } from './transcriptSource.js';
-import { HOUR_MS, usageHourKeyToMs } from './usageHours.js';
+import { usageHourKeyToMs } from './usageHours.js';
 
 // What can be read and deleted of stored sessions without a collector, which a remote host may not have.
 

@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SessionState } from '../../shared/agents/session.js';
+import { errorText } from '../../shared/base/text.js';
 import type { Clock } from '../../shared/model/clock.js';
 import type { FsPort } from '../fs/fsPort.js';
 import type { SignalStore } from '../store/contract.js';
@@ -9,7 +10,6 @@ import { readDeletedRanges } from './deletedRanges.js';
 import { deriveSession } from './deriveSession.js';
 import { eraseSessionRange } from './eraseSessionRange.js';
 import type { ParsedLine } from './parsedLine.js';
-import { errorText } from './parseHelpers.js';
 import { SessionAccumulator } from './sessionAccumulator.js';
 import { ensureSessionState, SESSION_STATE_VERSION, storedStateVersion } from './sessionState.js';
 import type { SessionStateCache } from './sessionStateCache.js';

@@ -1,8 +1,8 @@
+import { errorText } from '../../shared/base/text.js';
 import type { AgentKind } from '../../shared/model/signals.js';
 import { type FsDirEntry, type FsPort, isMissing } from '../fs/fsPort.js';
 import type { SignalStore } from '../store/contract.js';
 import type { ParsedLine } from './parsedLine.js';
-import { errorText } from './parseHelpers.js';
 
 /** What differs between the agents; the collector does everything else. */
 export interface AgentTranscriptSource {

@@ -1,4 +1,4 @@
-export const HOUR_MS = 60 * 60 * 1000;
+import { HOUR_MS } from '../../shared/base/time.js';
 
 const HOUR_KEY = /^\d{4}-\d{2}-\d{2}T\d{2}$/;
 

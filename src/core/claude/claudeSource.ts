@@ -1,4 +1,4 @@
-import { errorText } from '../agents/parseHelpers.js';
+import { errorText } from '../../shared/base/text.js';
 import {
   type AgentTranscriptSource,
   listFolder,

@@ -1,6 +1,7 @@
+import { parseTime } from '../../shared/base/time.js';
 import { SYNTHETIC_MODEL } from '../../shared/pricing/modelPrices.js';
 import { keptText, messageText, type ParsedLine, type ParsedUsage } from '../agents/parsedLine.js';
-import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord, parseTime } from '../agents/parseHelpers.js';
+import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord } from '../agents/parseHelpers.js';
 
 /** Most bytes of a transcript are attachments and file histories: a text search drops them unparsed. */
 const RELEVANT_LINE = /"type"\s*:\s*"(?:user|assistant|summary|custom-title)"/;

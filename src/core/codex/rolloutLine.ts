@@ -1,5 +1,6 @@
+import { parseTime } from '../../shared/base/time.js';
 import { keptText, messageText, type ParsedLine, type ParsedUsage } from '../agents/parsedLine.js';
-import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord, parseTime } from '../agents/parseHelpers.js';
+import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord } from '../agents/parseHelpers.js';
 import { type CodexFileState, type CodexTokenTotal, createCodexFileState } from './codexFileState.js';
 
 const RELEVANT_TYPES: ReadonlySet<string> = new Set([

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, renameSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { errorText } from '../../shared/base/text.js';
 import { parseConfig, type TrackerConfig } from '../../shared/config/schema.js';
 import { isMissing } from '../fs/fsPort.js';
 import { writeFileAtomicSync } from '../fs/writeFileAtomic.js';
@@ -53,7 +54,7 @@ export function loadOrCreateConfig(options: ConfigLoadOptions): ConfigLoadResult
       return { outcome: 'created', config };
     }
     // A file that is there but cannot be read may be perfectly fine: it stays where it is.
-    return { outcome: 'invalid', config, error: messageOf(error) };
+    return { outcome: 'invalid', config, error: errorText(error) };
   }
 
   let repaired: ReturnType<typeof migrateConfig>;
@@ -61,7 +62,7 @@ export function loadOrCreateConfig(options: ConfigLoadOptions): ConfigLoadResult
     const raw: unknown = JSON.parse(text);
     repaired = migrateConfig(fill(parseConfig(raw)), { ...options, raw });
   } catch (error) {
-    return startAfresh(options, messageOf(error));
+    return startAfresh(options, errorText(error));
   }
   const { config, migrated } = repaired;
   if (migrated.length === 0) {
@@ -174,8 +175,4 @@ function directoryExists(path: string): boolean {
   } catch {
     return false;
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,6 +1,7 @@
+import { parseTime } from '../../shared/base/time.js';
 import { COPILOT_MODEL_PREFIX } from '../../shared/pricing/modelPrices.js';
 import { keptText, type ParsedLine, type ParsedUsage } from '../agents/parsedLine.js';
-import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord, parseTime } from '../agents/parseHelpers.js';
+import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord } from '../agents/parseHelpers.js';
 import type { CopilotFileState } from './copilotFileState.js';
 
 /** The only lines that are parsed whole. */

@@ -1,5 +1,5 @@
+import { shorten } from '../../shared/base/text.js';
 import { keptText, PARSE_TEXT_LIMIT, type ParsedLine } from '../agents/parsedLine.js';
-import { shorten } from '../agents/parseHelpers.js';
 
 const MAX_CLIENT_LENGTH = 64;
 

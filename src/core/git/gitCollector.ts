@@ -1,6 +1,7 @@
 import { normalizePath } from '../../shared/attribution/paths.js';
+import { errorText } from '../../shared/base/text.js';
+import { DAY_MS } from '../../shared/base/time.js';
 import type { Clock } from '../../shared/model/clock.js';
-import { errorText } from '../agents/parseHelpers.js';
 import type { FsPort } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
@@ -25,8 +26,6 @@ export const REFLOG_KV_PREFIX = 'git.reflog.';
 
 /** How far back the history of a repository is imported when it is seen for the first time. */
 export const DEFAULT_BACKFILL_DAYS = 90;
-
-const DAY_MS = 86_400_000;
 
 /** Present once the rows of older versions were repaired. */
 const CLEANUP_KV_KEY = 'git.dedupe.v1';

@@ -1,4 +1,4 @@
-import { parseTime } from '../agents/parseHelpers.js';
+import { parseTime } from '../../shared/base/time.js';
 
 /** One record per commit: its fields between control characters, then the counts of `--numstat`. */
 export const GIT_SHOW_FORMAT = '%x1e%H%x1f%aI%x1f%cI%x1f%ae%x1f%an%x1f%s';

@@ -1,5 +1,5 @@
+import { shorten } from '../../shared/base/text.js';
 import type { GitEventKind } from '../../shared/model/signals.js';
-import { shorten } from '../agents/parseHelpers.js';
 
 export const REFLOG_EVENT_DETAIL_MAX = 200;
 

@@ -1,13 +1,12 @@
 import { AGENT_USAGE_DIMENSIONS, type AgentUsageDimension } from '../../shared/agents/usage.js';
 import { ANALYTICS_MAX_DAYS } from '../../shared/analytics/constants.js';
+import { DAY_MS } from '../../shared/base/time.js';
 import { DELETE_SCOPES } from '../../shared/bridge/data.js';
 import type { AgentUsageRequest, AnalyticsRequest, MsRange } from '../../shared/bridge/trackerApi.js';
 import { dayKeysToRange } from '../../shared/i18n/formatters.js';
 import { type BilingualText, tf } from '../../shared/i18n/texts.js';
 import { invalid, isPlainObject, type ValidationResult, valid } from '../../shared/model/validation.js';
 import { fieldOf, readInteger, readString, YES_OR_NO } from './payload.js';
-
-const DAY_MS = 86_400_000;
 
 const MIN_YEAR = 2000;
 const MAX_YEAR = 2100;

@@ -1,10 +1,9 @@
 import { statSync } from 'node:fs';
+import { DAY_MS } from '../../shared/base/time.js';
 import type { UiDataInfo } from '../../shared/bridge/data.js';
 import { LOCAL_SOURCE, SIGNAL_TYPES } from '../../shared/model/signals.js';
 import type { TrackerStatus } from '../../shared/model/trackerStatus.js';
 import type { TrackerRuntime } from '../runtime/trackerRuntime.js';
-
-const DAY_MS = 86_400_000;
 
 export interface DataInfoInput {
   readonly runtime: TrackerRuntime;

@@ -1,4 +1,5 @@
 import { buildContextCatalog } from '../../shared/attribution/contextCatalog.js';
+import { MINUTE_MS } from '../../shared/base/time.js';
 import type { NoteColour, NoteWorkspace } from '../../shared/bridge/noteApi.js';
 import { shareDayColours } from '../../shared/colours/contextColours.js';
 import { buildDayWorkspaceColumns, type ColouredDay } from '../../shared/colours/dayWorkspaceColumns.js';
@@ -11,7 +12,6 @@ import { NOTE_CONTEXT_KINDS } from '../../shared/notes/contextKinds.js';
 
 export const MAX_NOTE_WORKSPACES = 6;
 
-const MINUTE_MS = 60_000;
 /** How far back "in front right now" looks. */
 const FOREGROUND_LOOKBACK_MS = 15 * MINUTE_MS;
 

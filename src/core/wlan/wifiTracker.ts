@@ -1,7 +1,7 @@
+import { errorText, shorten } from '../../shared/base/text.js';
 import { compareUnits } from '../../shared/day/compareText.js';
 import type { Clock } from '../../shared/model/clock.js';
 import type { WifiConnectedData, WifiNetwork, WifiScanData } from '../../shared/model/signals.js';
-import { errorText, shorten } from '../agents/parseHelpers.js';
 import type { ErrorIntervalTracker } from '../errors/errorIntervals.js';
 import { errorCode } from '../fs/fsPort.js';
 import { IntervalWriter } from '../intervals/intervalWriter.js';

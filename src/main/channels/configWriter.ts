@@ -1,7 +1,7 @@
-import { createSerialQueue } from '../../core/config/configChanges.js';
 import { saveConfig } from '../../core/config/configFile.js';
 import { validateConfigPayload } from '../../core/ipc/configPayload.js';
 import { failureText } from '../../core/ipc/failureText.js';
+import { createSerialQueue } from '../../shared/base/serialQueue.js';
 import type { TrackerConfig } from '../../shared/config/schema.js';
 import type { ApplyConfigResult, RuntimeHost } from '../runtimeHost.js';
 
@@ -10,6 +10,7 @@ export type WriteResult =
 
 /** Everything that changes `config.json` while the program runs goes through here, one change after the other. */
 export class ConfigWriter {
+  // A change that began during another would merge into the outdated configuration and save it over the newer file.
   readonly #queue = createSerialQueue();
   #saved: TrackerConfig;
 

@@ -1,6 +1,6 @@
-import { errorText } from '../../core/agents/parseHelpers.js';
 import { brokenAnswer, withoutQuotedAnswer } from '../../core/providers/brokenAnswer.js';
 import type { ActiveWindowInfo, ProviderStatus, WindowProvider } from '../../core/providers/ports.js';
+import { errorText } from '../../shared/base/text.js';
 import { parseHelperAnswer } from '../helpers.js';
 import { NOT_SAMPLED, type ProviderState, reportStatus } from '../providerState.js';
 import { readTool } from '../tools.js';

@@ -1,5 +1,5 @@
-import { errorText } from '../../core/agents/parseHelpers.js';
 import type { CapturingApp, MicrophoneProvider, ProviderStatus } from '../../core/providers/ports.js';
+import { errorText } from '../../shared/base/text.js';
 import { type HelperFolders, locateHelper } from '../helpers.js';
 import { firstLine, readTool } from '../tools.js';
 

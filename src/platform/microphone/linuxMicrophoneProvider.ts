@@ -1,5 +1,5 @@
-import { errorText } from '../../core/agents/parseHelpers.js';
 import type { CapturingApp, MicrophoneProvider, ProviderStatus } from '../../core/providers/ports.js';
+import { errorText } from '../../shared/base/text.js';
 import { readTool, ToolError } from '../tools.js';
 
 const LIMITS = { timeoutMs: 8000, maxBytes: 4 * 1024 * 1024 };

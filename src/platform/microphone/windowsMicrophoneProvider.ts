@@ -1,6 +1,6 @@
-import { errorText } from '../../core/agents/parseHelpers.js';
 import { capturingKey } from '../../core/microphone/captureKey.js';
 import type { CapturingApp, MicrophoneProvider, ProviderStatus } from '../../core/providers/ports.js';
+import { errorText } from '../../shared/base/text.js';
 import { t } from '../../shared/i18n/texts.js';
 import { NOT_SAMPLED, type ProviderState, reportStatus } from '../providerState.js';
 import { HelperMissingError } from '../residentHelper.js';

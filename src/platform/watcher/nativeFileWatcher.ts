@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { AsyncSubscription, BackendType, Event } from '@parcel/watcher';
-import { createSerialQueue } from '../../core/config/configChanges.js';
 import type { FileChangeEvent, FileWatcher, WatcherStatus } from '../../core/providers/ports.js';
+import { createSerialQueue } from '../../shared/base/serialQueue.js';
 import type { Clock } from '../../shared/model/clock.js';
 
 /** Left to choose by itself, the library would first look for a service of its own. */

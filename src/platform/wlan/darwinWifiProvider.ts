@@ -1,8 +1,8 @@
 import path from 'node:path';
-import { errorText } from '../../core/agents/parseHelpers.js';
 import { brokenAnswer, withoutQuotedAnswer } from '../../core/providers/brokenAnswer.js';
 import type { ProviderStatus, WifiConnection, WifiProvider, WifiScanEntry } from '../../core/providers/ports.js';
 import { WIFI_LOCATION_DENIED, WIFI_UNSUPPORTED, type WifiErrorCode, wifiError } from '../../core/wlan/wifiError.js';
+import { errorText } from '../../shared/base/text.js';
 import { t } from '../../shared/i18n/texts.js';
 import { type HelperFolders, locateHelper, parseHelperAnswer } from '../helpers.js';
 import { readTool } from '../tools.js';

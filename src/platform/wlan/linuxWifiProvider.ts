@@ -1,6 +1,6 @@
-import { errorText } from '../../core/agents/parseHelpers.js';
 import type { ProviderStatus, WifiConnection, WifiProvider, WifiScanEntry } from '../../core/providers/ports.js';
 import { WIFI_UNSUPPORTED, wifiError } from '../../core/wlan/wifiError.js';
+import { errorText } from '../../shared/base/text.js';
 import { t } from '../../shared/i18n/texts.js';
 import { readTool, ToolError } from '../tools.js';
 

@@ -1,5 +1,5 @@
 import { clipSpan } from '../attribution/foreground.js';
-import { MINUTE_MS } from '../topics/minuteRow.js';
+import { MINUTE_MS } from '../base/time.js';
 import { type BookingRow, bookedSpan, type TimeFields, templateKeyOf } from './bookingRow.js';
 import type { BookingModel } from './bookingTemplates.js';
 

@@ -1,4 +1,5 @@
 import type { Span } from '../attribution/spans.js';
+import { DAY_MS } from '../base/time.js';
 import { compareUnits } from '../day/compareText.js';
 import { isPlainObject } from '../model/validation.js';
 import {
@@ -58,7 +59,6 @@ export interface DerivationOptions extends FieldOptions {
   readonly nowMs?: number;
 }
 
-const DAY_MS = 86_400_000;
 const NO_VALUE_LABEL = '–';
 
 /** What the bookings of every template are read for. */

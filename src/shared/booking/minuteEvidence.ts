@@ -1,7 +1,7 @@
 import { clipSpan } from '../attribution/foreground.js';
 import { startOfNextLocalDay } from '../attribution/localDays.js';
 import type { Span } from '../attribution/spans.js';
-import { MINUTE_MS } from '../topics/minuteRow.js';
+import { MINUTE_MS } from '../base/time.js';
 import { EVIDENCE_SOURCE_ORDER, EVIDENCE_WEIGHTS } from './evidenceSources.js';
 import { callsInRange, rowSpan, type TokenSpansInput, tokenSpans } from './tokenSpans.js';
 

@@ -1,6 +1,6 @@
 import type { Span } from '../attribution/spans.js';
+import { MINUTE_MS } from '../base/time.js';
 import { compareUnits } from '../day/compareText.js';
-import { MINUTE_MS } from '../topics/minuteRow.js';
 import { addTo, type Tally } from '../topics/tally.js';
 
 /** Stands in for a template in a minute that none fits. */

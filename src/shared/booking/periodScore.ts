@@ -1,5 +1,5 @@
 import type { Span } from '../attribution/spans.js';
-import { MINUTE_MS } from '../topics/minuteRow.js';
+import { MINUTE_MS } from '../base/time.js';
 import { addTo, type Tally } from '../topics/tally.js';
 import { blockAt, type ProposedBlock } from './proposedBlocks.js';
 import { sumOf } from './sumOf.js';

@@ -1,5 +1,5 @@
+import { MINUTE_MS } from '../base/time.js';
 import { compareUnits } from '../day/compareText.js';
-import { MINUTE_MS } from '../topics/minuteRow.js';
 import { addTo, type Tally } from '../topics/tally.js';
 import { largestRemainder } from '../topics/topicRaster.js';
 import { type MinuteDistribution, votesIn } from './minuteDistributions.js';

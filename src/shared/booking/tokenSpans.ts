@@ -8,7 +8,7 @@ import type { Span } from '../attribution/spans.js';
 import { extractTickets } from '../attribution/tickets.js';
 import { userActiveWindows } from '../attribution/userActiveWindows.js';
 import { teamsMeetingName, workspaceNameFromTitle } from '../attribution/windowTitles.js';
-import { MINUTE_MS } from '../topics/minuteRow.js';
+import { MINUTE_MS } from '../base/time.js';
 import { type EvidenceSource, TICKET_TOKEN_PREFIX, TITLE_TOKEN_PREFIX } from './evidenceSources.js';
 
 export const DEFAULT_COMMIT_LOOKBACK_MS = 30 * MINUTE_MS;

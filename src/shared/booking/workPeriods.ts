@@ -1,6 +1,6 @@
 import { startOfLocalDay } from '../attribution/localDays.js';
 import type { Span } from '../attribution/spans.js';
-import { MINUTE_MS } from '../topics/minuteRow.js';
+import { MINUTE_MS } from '../base/time.js';
 import type { MinuteEvidence } from './minuteEvidence.js';
 
 /** So many absent minutes in a row end a work period. */

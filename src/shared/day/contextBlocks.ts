@@ -1,5 +1,6 @@
 import type { Absent } from '../attribution/attrSignal.js';
 import type { WindowContext } from '../attribution/windowContext.js';
+import { MINUTE_MS } from '../base/time.js';
 import { type ContextLegend, colourContexts } from './legend.js';
 
 /** The smallest unit that the booking grid shows. */
@@ -9,8 +10,6 @@ export const MIN_SLICE_FOREGROUND_MS = 60_000;
 export const MAX_BLOCK_TITLES = 3;
 /** Application key of redacted segments: their time is counted, never named. */
 export const REDACTED_APP_KEY = '__redacted';
-
-const MS_PER_MINUTE = 60_000;
 
 /** A foreground segment with the context that was derived for it. An open one has no duration here. */
 export interface ContextSegment {
@@ -69,7 +68,7 @@ export function buildContextBlocks(
   const dayStartMs = finiteOr(options.dayStartMs, 0);
   const fromMs = finiteOr(options.fromMs, Number.NEGATIVE_INFINITY);
   const toMs = finiteOr(options.toMs, Number.POSITIVE_INFINITY);
-  const sliceMs = Math.max(1, Math.floor(options.sliceMinutes ?? SLICE_MINUTES)) * MS_PER_MINUTE;
+  const sliceMs = Math.max(1, Math.floor(options.sliceMinutes ?? SLICE_MINUTES)) * MINUTE_MS;
   const minForegroundMs = Math.max(0, options.minSliceForegroundMs ?? MIN_SLICE_FOREGROUND_MS);
 
   const contextByKey = new Map<string, WindowContext>();

@@ -1,3 +1,4 @@
+import { HOUR_MS, MINUTE_MS } from '../base/time.js';
 import { collator } from '../i18n/texts.js';
 import type { TimeRange } from './rangeSelection.js';
 
@@ -10,9 +11,6 @@ export const EARLY_HOUR = 7;
 export const LATE_HOUR = 19;
 /** The most evidence chips of a topic, the commits included. */
 export const MAX_EVIDENCE = 4;
-
-const MS_PER_MINUTE = 60_000;
-const MS_PER_HOUR = 3_600_000;
 
 export interface DaySummaryInput {
   readonly dayStartMs: number;
@@ -95,8 +93,8 @@ export function buildDaySummary(input: DaySummaryInput): DaySummary {
   const calls = meetings.filter(({ beginMs, endMs }) => endMs - beginMs < SHORT_MS);
   const shortTopics = topics.filter(({ ms }) => ms < SHORT_MS);
   const longTopics = topics.filter(({ ms }) => ms >= SHORT_MS);
-  const earlyEndMs = input.dayStartMs + EARLY_HOUR * MS_PER_HOUR;
-  const lateBeginMs = input.dayStartMs + LATE_HOUR * MS_PER_HOUR;
+  const earlyEndMs = input.dayStartMs + EARLY_HOUR * HOUR_MS;
+  const lateBeginMs = input.dayStartMs + LATE_HOUR * HOUR_MS;
 
   const forgotten: ForgottenItem[] = [
     ...calls.map(({ beginMs, endMs, label, app }) => ({
@@ -125,7 +123,7 @@ export function buildDaySummary(input: DaySummaryInput): DaySummary {
   return {
     topics,
     assignedMs: sumMs(topics),
-    unassignedMs: (input.contextMinutes.get(input.unassignedKey) ?? 0) * MS_PER_MINUTE,
+    unassignedMs: (input.contextMinutes.get(input.unassignedKey) ?? 0) * MINUTE_MS,
     unassignedRanges: rangesOf(runs, input.unassignedKey),
     band: runs.map(({ beginMs, endMs, contextKey }) => ({
       beginMs,
@@ -161,7 +159,7 @@ function summaryTopics(input: DaySummaryInput, runs: readonly ContextRun[]): Sum
   const contextByKey = new Map(input.contexts.map((context) => [context.key, context]));
   const topics: SummaryTopic[] = [];
   for (const [key, minutes] of input.contextMinutes) {
-    const ms = minutes * MS_PER_MINUTE;
+    const ms = minutes * MINUTE_MS;
     if (key === input.unassignedKey || ms < MIN_TOPIC_MS) continue;
     const sessions = input.sessions.filter((session) => session.key === key);
     const commits = input.commitsByContext.get(key) ?? 0;

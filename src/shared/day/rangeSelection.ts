@@ -1,5 +1,6 @@
 import type { Absent } from '../attribution/attrSignal.js';
 import { intersectSpans, spansDuration, subtractSpans, unionSpans } from '../attribution/spans.js';
+import { MINUTE_MS } from '../base/time.js';
 import { gridTime, SNAP_GRID_MINUTES, type SnapRounding, snapTime, wholeGridMinutes } from './snapEdges.js';
 import type { TimelineView } from './timeline.js';
 
@@ -7,8 +8,6 @@ import type { TimelineView } from './timeline.js';
 export const SNAP_MINUTES = SNAP_GRID_MINUTES;
 /** How many ranges the label of a selection names before it only counts the rest. */
 export const SELECTION_LABEL_RANGES = 2;
-
-const MS_PER_MINUTE = 60_000;
 
 /**
  * A selected stretch of the day. A selection is a list of them; an empty list means that nothing is selected, which
@@ -42,7 +41,7 @@ export { gridTime as snapToGrid };
 export function msAtOffset(offsetPx: number, dayStartMs: number, view: TimelineView): number {
   if (!Number.isFinite(offsetPx) || !Number.isFinite(dayStartMs) || view.pixelsPerHour <= 0) return dayStartMs;
   const minutes = view.startMinutes + (offsetPx / view.pixelsPerHour) * 60;
-  return dayStartMs + Math.min(view.endMinutes, Math.max(view.startMinutes, minutes)) * MS_PER_MINUTE;
+  return dayStartMs + Math.min(view.endMinutes, Math.max(view.startMinutes, minutes)) * MINUTE_MS;
 }
 
 /**
@@ -56,7 +55,7 @@ export function snapDragRange(
   options: DragOptions = {},
 ): DragSnap {
   const gridMinutes = wholeGridMinutes(options.snapMinutes);
-  const minMs = Math.max(gridMinutes, wholeGridMinutes(options.minMinutes ?? gridMinutes)) * MS_PER_MINUTE;
+  const minMs = Math.max(gridMinutes, wholeGridMinutes(options.minMinutes ?? gridMinutes)) * MINUTE_MS;
   const { edges = [], thresholdMs = 0 } = options;
   const snap = (atMs: number, rounding: SnapRounding) =>
     snapTime(atMs, edges, { thresholdMs, dayStartMs, gridMinutes, rounding });

@@ -1,4 +1,5 @@
 import { firstIndexWhere } from '../attribution/bisect.js';
+import { HOUR_MS, MINUTE_MS } from '../base/time.js';
 
 /**
  * Pulls the ends of a dragged time range onto what the day shows. Edges keep their milliseconds, so that a range
@@ -8,9 +9,6 @@ import { firstIndexWhere } from '../attribution/bisect.js';
 /** How close in screen pixels the pointer must come to an edge: the same feel at every zoom level. */
 export const SNAP_THRESHOLD_PX = 6;
 export const SNAP_GRID_MINUTES = 5;
-
-const MS_PER_MINUTE = 60_000;
-const MS_PER_HOUR = 3_600_000;
 
 export type SnapRounding = 'floor' | 'ceil' | 'round';
 
@@ -39,7 +37,7 @@ export function snapThresholdMs(
   gridMinutes: number = SNAP_GRID_MINUTES,
 ): number {
   if (!(pixelsPerHour > 0) || !(pixels > 0)) return 0;
-  return Math.min((pixels * MS_PER_HOUR) / pixelsPerHour, (wholeGridMinutes(gridMinutes) * MS_PER_MINUTE) / 2);
+  return Math.min((pixels * HOUR_MS) / pixelsPerHour, (wholeGridMinutes(gridMinutes) * MINUTE_MS) / 2);
 }
 
 /** The nearest edge within the threshold; of two equally near ones the earlier. Runs on every move of a drag. */
@@ -70,7 +68,7 @@ export function gridTime(
 ): number {
   if (!Number.isFinite(dayStartMs)) return 0;
   if (!Number.isFinite(atMs)) return dayStartMs;
-  const stepMs = wholeGridMinutes(minutes) * MS_PER_MINUTE;
+  const stepMs = wholeGridMinutes(minutes) * MINUTE_MS;
   const steps = (atMs - dayStartMs) / stepMs;
   return dayStartMs + roundSteps(steps, rounding) * stepMs;
 }

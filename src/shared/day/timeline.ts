@@ -1,4 +1,5 @@
 import type { Absent } from '../attribution/attrSignal.js';
+import { HOUR_MS, MINUTE_MS } from '../base/time.js';
 
 /**
  * The arithmetic of the day's vertical time axis. Positions are elapsed minutes after the local midnight of the
@@ -30,8 +31,6 @@ export const MAX_WORK_SPAN_HOUR_PX = 144;
 export const WINDOW_COLOR_COUNT = 10;
 
 const MINUTES_PER_DAY = 1440;
-const MS_PER_MINUTE = 60_000;
-const MS_PER_HOUR = 3_600_000;
 /** Keeps a window of two seconds visible. */
 const MIN_BOX_HEIGHT_PX = 3;
 
@@ -75,7 +74,7 @@ export interface MinuteSpan {
 /** Minutes after the day start, clamped into the day. */
 export function minutesOfDay(atMs: number, dayStartMs: number): number {
   if (!Number.isFinite(atMs) || !Number.isFinite(dayStartMs)) return 0;
-  return clamp((atMs - dayStartMs) / MS_PER_MINUTE, 0, MINUTES_PER_DAY);
+  return clamp((atMs - dayStartMs) / MINUTE_MS, 0, MINUTES_PER_DAY);
 }
 
 /** The fixed window from morning to evening, widened to whole hours until every span of the day fits. */
@@ -123,8 +122,8 @@ export function spanToBox(
 ): SpanBox {
   // Decided on times that are not clamped into the day: a block of the previous evening would otherwise become a
   // point at 00:00 and be drawn there with the minimum height.
-  const begin = (span.beginMs - dayStartMs) / MS_PER_MINUTE;
-  const end = (endOf(span) - dayStartMs) / MS_PER_MINUTE;
+  const begin = (span.beginMs - dayStartMs) / MINUTE_MS;
+  const end = (endOf(span) - dayStartMs) / MINUTE_MS;
   const outside =
     end > begin
       ? end <= view.startMinutes || begin >= view.endMinutes
@@ -195,7 +194,7 @@ export function unionDuration(spans: readonly (TimelineSpan | Absent)[]): number
 /** The time a number of pixels stands for. */
 export function pixelsToMs(pixels: number, view: TimelineView): number {
   if (!Number.isFinite(pixels) || view.pixelsPerHour <= 0) return 0;
-  return Math.max(0, (pixels / view.pixelsPerHour) * MS_PER_HOUR);
+  return Math.max(0, (pixels / view.pixelsPerHour) * HOUR_MS);
 }
 
 /** The part of the day that the automatic zoom fits into the window, or null for a day without activity. */

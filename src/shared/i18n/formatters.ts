@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../base/time.js';
 import type { SignalType } from '../model/signals.js';
 import type { LocalCollectorId } from '../model/trackerErrors.js';
 import {
@@ -13,8 +14,6 @@ import {
 
 /** Stands for a value that cannot be shown. */
 const NOTHING = '–';
-
-const MINUTE_MS = 60_000;
 
 export type Currency = 'EUR' | 'USD';
 

@@ -1,4 +1,4 @@
-const MINUTE_MS = 60_000;
+import { MINUTE_MS } from '../base/time.js';
 
 /**
  * The moment of a typed time such as `09:05` on the local day of `dayMs`, always a whole minute; null for anything else.

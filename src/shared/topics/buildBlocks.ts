@@ -1,8 +1,8 @@
 import { ANALYTICS_BREAK_MIN_MS } from '../analytics/constants.js';
+import { MINUTE_MS } from '../base/time.js';
 import { blockReasons, type ChosenMinute, NO_REASONS, type TopicReasons } from './blockReasons.js';
 import type { ContextFolding } from './contextFolding.js';
 import type { DayTopics } from './dayTopics.js';
-import { MINUTE_MS } from './minuteRow.js';
 import type { WordsOf } from './topicWords.js';
 
 const BREAK_MINUTES = ANALYTICS_BREAK_MIN_MS / MINUTE_MS;

@@ -1,8 +1,9 @@
 import { type Absent, type AttrSession, type AttrSignal, isRedacted, textField } from '../attribution/attrSignal.js';
 import { meetingSpansForDay } from '../attribution/meetings.js';
 import { userActiveWindows } from '../attribution/userActiveWindows.js';
+import { MINUTE_MS } from '../base/time.js';
 import type { ContextFolding } from './contextFolding.js';
-import { MINUTE_MS, type MinuteGrid } from './minuteRow.js';
+import type { MinuteGrid } from './minuteRow.js';
 import { addTo } from './tally.js';
 import { cleanWindowTitle, windowAppName } from './topicWords.js';
 

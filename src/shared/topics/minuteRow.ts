@@ -1,4 +1,4 @@
-export const MINUTE_MS = 60_000;
+import { MINUTE_MS } from '../base/time.js';
 
 /** What the signals say about one minute. Maps and sets keep the order in which their entries came: it decides ties. */
 export interface MinuteRow {

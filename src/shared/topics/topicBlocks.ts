@@ -1,5 +1,6 @@
 import type { Absent, AttrSession, AttrSignal } from '../attribution/attrSignal.js';
 import { buildContextCatalog } from '../attribution/contextCatalog.js';
+import { MINUTE_MS } from '../base/time.js';
 import type { RepoInfo } from '../model/repo.js';
 import type { ChosenMinute } from './blockReasons.js';
 import { buildBlocks, type TopicBlock } from './buildBlocks.js';
@@ -7,7 +8,7 @@ import { type ContextFolding, contextFolding } from './contextFolding.js';
 import { COMMIT_REACH_MINUTES } from './dayEvidence.js';
 import { collectDayMaterial, type DayMaterial, materialGitSignals } from './dayMaterial.js';
 import { buildDayTopics, type DayTopics } from './dayTopics.js';
-import { MINUTE_MS, type MinuteRow } from './minuteRow.js';
+import type { MinuteRow } from './minuteRow.js';
 import { type MinuteScore, SWITCH_COST, scoreMinute, TOPIC_WEIGHTS, UNCLEAR_SCORE } from './minuteScore.js';
 import { addTo, type Tally } from './tally.js';
 import type { Topic, TopicBlocksOutline } from './topic.js';

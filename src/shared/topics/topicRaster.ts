@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../base/time.js';
 import { addTo, type Tally } from './tally.js';
 
 /**
@@ -7,8 +8,6 @@ import { addTo, type Tally } from './tally.js';
 
 /** The rasters on offer, in minutes; 0 shows the exact blocks. */
 export const PROPOSAL_RASTERS: readonly number[] = [0, 5, 10, 15];
-
-const MS_PER_MINUTE = 60_000;
 
 export interface ProposalBlock {
   readonly begin: number;
@@ -96,7 +95,7 @@ function minutesOf(blocks: readonly ProposalBlock[], dayBegin: number): Map<numb
 }
 
 function minuteAt(atMs: number, dayBegin: number): number {
-  return Math.round((atMs - dayBegin) / MS_PER_MINUTE);
+  return Math.round((atMs - dayBegin) / MINUTE_MS);
 }
 
 function countTopics(topics: Iterable<string>): Map<string, number> {
@@ -117,8 +116,8 @@ function fillCells(topicByMinute: ReadonlyMap<number, string>, dayBegin: number,
   return [...topicsByCell]
     .sort((a, b) => a[0] - b[0])
     .map(([index, topics]) => ({
-      begin: dayBegin + index * size * MS_PER_MINUTE,
-      end: dayBegin + (index + 1) * size * MS_PER_MINUTE,
+      begin: dayBegin + index * size * MINUTE_MS,
+      end: dayBegin + (index + 1) * size * MINUTE_MS,
       counts: countTopics(topics),
       present: topics.length,
     }));

@@ -1,8 +1,7 @@
+import { MINUTE_MS } from '../../shared/base/time.js';
 import type { NoteEndRequest, NoteSaveRequest, UiRunningNote } from '../../shared/bridge/noteApi.js';
 import { endRefusal } from '../../shared/notes/noteTimes.js';
 import { endBeforeBeginText, endSameMinuteText, TEXTS } from './noteTexts.js';
-
-const MINUTE_MS = 60_000;
 
 /** What the fields of the form say. A time is null while its field holds none. */
 export interface NoteDraft {

@@ -1,4 +1,5 @@
 import type { AgentUsageNumbers, AgentUsageReport } from '../../shared/agents/usage.js';
+import { MINUTE_MS } from '../../shared/base/time.js';
 import { LOCAL_SOURCE_ID } from '../../shared/day/daySources.js';
 import { formatCost } from '../../shared/i18n/formatters.js';
 import { t, tf } from '../../shared/i18n/texts.js';
@@ -6,8 +7,6 @@ import type { AgentKind } from '../../shared/model/signals.js';
 import { totalTokens } from '../../shared/pricing/costs.js';
 import { sumByModel } from './agentCostSummary.js';
 import { AGENT_TRACK_LABELS, agentTrackOf } from './agentTracks.js';
-
-const MS_PER_MINUTE = 60_000;
 
 /** How the time of agent sessions divides. */
 export interface SessionLayers {
@@ -36,7 +35,7 @@ export interface SessionUsageSummary {
 /** Hours and minutes, such as `12:05`. */
 export function formatHm(ms: number | null | undefined): string {
   if (ms === null || ms === undefined || !Number.isFinite(ms)) return '–';
-  const minutes = Math.max(0, Math.round(ms / MS_PER_MINUTE));
+  const minutes = Math.max(0, Math.round(ms / MINUTE_MS));
   return `${Math.floor(minutes / 60)}:${String(minutes % 60).padStart(2, '0')}`;
 }
 

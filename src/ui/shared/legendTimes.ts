@@ -1,15 +1,14 @@
+import { MINUTE_MS } from '../../shared/base/time.js';
 import type { UiAgentSession, UiDay } from '../../shared/bridge/day.js';
 import { type TimelineSpan, unionDuration } from '../../shared/day/timeline.js';
 import { formatHm } from './agentUsageTexts.js';
-
-const MS_PER_MINUTE = 60_000;
 
 type Sessions = readonly Pick<UiAgentSession, 'id' | 'blocks'>[];
 
 /** A time for the narrow head of a column, such as `2:05`. No time above zero reads as none. */
 export function formatLegendDuration(ms: number): string {
   if (!Number.isFinite(ms) || ms <= 0) return '–';
-  if (ms < MS_PER_MINUTE) return '<0:01';
+  if (ms < MINUTE_MS) return '<0:01';
   return formatHm(ms);
 }
 

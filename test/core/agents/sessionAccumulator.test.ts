@@ -4,7 +4,8 @@ import { deriveSession } from '../../../src/core/agents/deriveSession.js';
 import type { ParsedLine } from '../../../src/core/agents/parsedLine.js';
 import { MAX_USAGE_HOURS, SessionAccumulator, type TitleMode } from '../../../src/core/agents/sessionAccumulator.js';
 import { createSessionState, ensureSessionState } from '../../../src/core/agents/sessionState.js';
-import { HOUR_MS, usageHourKey, usageHourKeyToMs } from '../../../src/core/agents/usageHours.js';
+import { usageHourKey, usageHourKeyToMs } from '../../../src/core/agents/usageHours.js';
+import { HOUR_MS } from '../../../src/shared/base/time.js';
 
 const EIGHT = Date.parse('2026-09-15T08:00:00.000Z');
 
