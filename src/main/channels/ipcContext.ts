@@ -1,5 +1,6 @@
 import type { QuestionRequest } from '../../core/ipc/assistantRequests.js';
 import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
+import type { RangeAnalytics } from '../../shared/analytics/rangeAnalytics.js';
 import type { BrainAnswer, BrainProposal, BrainSettingsView } from '../../shared/bridge/assistant.js';
 import type { LegacyCopiesAnswer, UiUpdateStatus } from '../../shared/bridge/data.js';
 import type { PairingAnswer, UiPairingRequest } from '../../shared/bridge/pairing.js';
@@ -92,7 +93,7 @@ export interface Telemetry {
 
 /** The insights. They keep finished days until `clear`. */
 export interface Analytics {
-  compute(request: AnalyticsRequest): Promise<unknown>;
+  compute(request: AnalyticsRequest): Promise<RangeAnalytics>;
   clear(): void;
 }
 

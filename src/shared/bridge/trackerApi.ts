@@ -1,4 +1,5 @@
 import type { AgentUsageDimension, AgentUsageReport } from '../agents/usage.js';
+import type { DayRange, RangeAnalytics } from '../analytics/rangeAnalytics.js';
 import type { RemoteHost } from '../config/remoteHosts.js';
 import type { ColourSettings, TrackerConfig } from '../config/schema.js';
 import type { RemoteHostStatus } from '../model/trackerStatus.js';
@@ -51,9 +52,7 @@ export interface AgentUsageRequest {
   readonly groupBy: readonly AgentUsageDimension[];
 }
 
-export interface AnalyticsRequest {
-  readonly fromDayKey: string;
-  readonly toDayKey: string;
+export interface AnalyticsRequest extends DayRange {
   /** Computes finished days again. */
   readonly refresh?: boolean;
 }
@@ -114,7 +113,7 @@ export interface TrackerAnswers {
   'tracker:day': UiDay;
   'tracker:agent-usage': AgentUsageReport;
   'tracker:active-days': readonly DayActiveTime[];
-  'tracker:analytics': unknown;
+  'tracker:analytics': RangeAnalytics;
   'tracker:topic-blocks': TopicBlocksOutline;
   'tracker:pairing': UiPairing;
   'tracker:pairing-answer': PairingAnswer;

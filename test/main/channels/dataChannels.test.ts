@@ -10,7 +10,7 @@ const YESTERDAY = { fromMs: START_MS - 34 * HOUR_MS, toMs: START_MS - 10 * HOUR_
 test('what is counted is what goes, and the insights keep nothing of it', async (t) => {
   const calls: string[] = [];
   const { ask, host } = await openWindow(t, {
-    analytics: { clear: () => calls.push('clear'), compute: async () => undefined },
+    analytics: { clear: () => calls.push('clear'), compute: () => Promise.reject(new Error('not asked')) },
   });
   const { store } = host.runtime;
   t.mock.method(host.runtime, 'deleteRange', async (fromMs: number, toMs: number, notes: boolean) => {
