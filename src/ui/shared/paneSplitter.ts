@@ -1,7 +1,11 @@
 import { t } from '../../shared/i18n/texts.js';
-import { PANEL_WIDTH_MIN, PANEL_WIDTH_STEP } from '../tabs/dayView/constants.js';
 import { el } from './elements.js';
 import { attachHint } from './tooltip.js';
+
+/** The narrowest right panel. */
+export const PANEL_WIDTH_MIN = 320;
+/** One arrow key on the splitter; four times as much with Shift. */
+const PANEL_WIDTH_STEP = 16;
 
 export interface PaneSplitterOptions {
   /** Announced only: the caller bounds every width it is handed. */

@@ -13,17 +13,15 @@ const ZOOM_NAMES = {
 } as const;
 
 /** The column of hour labels. Those on the edges of the axis would be cut in half. */
-export function timeGutter(view: TimelineView, canSelect: boolean): HTMLElement {
+export function timeGutter(view: TimelineView): HTMLElement {
   const gutter = el('div', 'tl-gutter');
-  if (canSelect) {
-    attachHint(
-      gutter,
-      t({
-        de: 'Ziehen wählt einen Zeitbereich, an Kanten in der Nähe eingerastet (Strg+Ziehen fügt hinzu, Umschalt rastet nicht ein); ein Klick hebt Auswahl und Schlagwort-Markierung auf',
-        en: 'Dragging selects a time range, snapped to nearby edges (Ctrl+drag adds to it, Shift does not snap); a click clears the selection and the keyword highlight',
-      }),
-    );
-  }
+  attachHint(
+    gutter,
+    t({
+      de: 'Ziehen wählt einen Zeitbereich, an Kanten in der Nähe eingerastet (Strg+Ziehen fügt hinzu, Umschalt rastet nicht ein); ein Klick hebt Auswahl und Schlagwort-Markierung auf',
+      en: 'Dragging selects a time range, snapped to nearby edges (Ctrl+drag adds to it, Shift does not snap); a click clears the selection and the keyword highlight',
+    }),
+  );
   for (const hour of hourMarks(view).slice(1, -1)) {
     const label = el('div', 'tl-hour', hourText(hour));
     label.style.top = px(hourTop(hour, view));
@@ -53,9 +51,8 @@ export function axisNote(day: UiDay, { startMinutes, endMinutes }: Omit<Timeline
   );
 }
 
-export function zoomNote({ pixelsPerHour }: TimelineView, mode: ZoomMode, canSelect: boolean): string {
+export function zoomNote({ pixelsPerHour }: TimelineView, mode: ZoomMode): string {
   const zoom = `${pixelsPerHour} px/h (${t(ZOOM_NAMES[typeof mode === 'number' ? 'fixed' : mode])})`;
-  if (!canSelect) return zoom;
   const drag = t({
     de: 'Ziehen in der Zeitspalte wählt einen Bereich, Strg+Rad zoomt',
     en: 'Dragging in the time column selects a range, Ctrl+wheel zooms',

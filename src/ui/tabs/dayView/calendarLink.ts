@@ -3,10 +3,10 @@ import { externalLinkIcon } from '../../shared/calendarPairing.js';
 import { append, el } from '../../shared/elements.js';
 import { keyedButton } from '../../shared/focusKeys.js';
 import { attachHint } from '../../shared/tooltip.js';
-import type { DayView } from './dayView.js';
+import type { DayViewHost } from './contract.js';
 
 /** Opens the shown day in the paired calendar. */
-export function buildCalendarLink(view: DayView): HTMLButtonElement {
+export function buildCalendarLink(view: DayViewHost): HTMLButtonElement {
   const text = t({ de: 'In Orvane buchen', en: 'Book in Orvane' });
   const button = keyedButton('day-calendar', text, 'calendar-link', () => void openCalendar(view));
   button.append(externalLinkIcon('day-calendar-icon'));
@@ -20,7 +20,7 @@ export function buildCalendarLink(view: DayView): HTMLButtonElement {
   return button;
 }
 
-async function openCalendar(view: DayView): Promise<void> {
+async function openCalendar(view: DayViewHost): Promise<void> {
   try {
     view.calendarProblem = await tracker.openCalendar(view.dayKey);
   } catch {
@@ -33,7 +33,7 @@ async function openCalendar(view: DayView): Promise<void> {
 }
 
 /** Says in the head of the day why the calendar did not open, and where to pair one. */
-export function showCalendarProblem(view: DayView, head: Element): void {
+export function showCalendarProblem(view: DayViewHost, head: Element): void {
   head.querySelector('.day-calendar-problem')?.remove();
   if (view.calendarProblem === '') return;
   const pair = el('button', 'btn btn-link', t({ de: 'Koppeln öffnen', en: 'Open Pair' }));

@@ -45,11 +45,8 @@ export const LIVE_EDGE_MS = 120_000;
 export const MAX_AUTO_HOUR_PX = 96;
 /** The height of the axis while it cannot be measured. */
 export const FALLBACK_SCROLL_PX = 560;
-/** The narrowest right panel, and what it leaves the timeline. */
-export const PANEL_WIDTH_MIN = 320;
+/** What the widest right panel leaves the timeline. */
 export const TIMELINE_WIDTH_MIN = 420;
-/** One arrow key on the splitter of the right panel; four times as much with Shift. */
-export const PANEL_WIDTH_STEP = 16;
 /** How long reports of a new size are collected before the axis answers them. */
 export const RESIZE_DEBOUNCE_MS = 150;
 /** How far above its first activity a past day opens. */

@@ -1,6 +1,5 @@
 import type { UiDay } from '../../../shared/bridge/day.js';
 import type { UiPairing } from '../../../shared/bridge/pairing.js';
-import type { UiTab } from '../../../shared/bridge/status.js';
 import { type EmptyHint, emptyHint, type HintSource } from '../../../shared/day/emptyHint.js';
 import { addRange, type TimeRange } from '../../../shared/day/rangeSelection.js';
 import { t, tf } from '../../../shared/i18n/texts.js';
@@ -12,11 +11,12 @@ import { append, clear, el } from '../../shared/elements.js';
 import { focusByKey, focusedKey } from '../../shared/focusKeys.js';
 import { hideTooltip } from '../../shared/tooltip.js';
 import { buildCalendarLink, showCalendarProblem } from './calendarLink.js';
+import type { DayViewHost } from './contract.js';
 import { DayFeed } from './dayFeed.js';
 import { FittingZoom } from './fittingZoom.js';
 import { applyFreeColours } from './freeColours.js';
 import { isLiveDay } from './helpers.js';
-import { idleKeys, idleLegend, idleNotesBox, idleRightPanel, idleSelection, idleSimpleView } from './idleParts.js';
+import { idleKeys, idleLegend, idleNotesBox, idleRightPanel, idleSimpleView } from './idleParts.js';
 import { ModeSwitch } from './modeSwitch.js';
 import { listenToPage } from './pageInput.js';
 import { applyPanelWidth } from './panelWidth.js';
@@ -29,15 +29,17 @@ import type {
   TimelineKeysPart,
   ZoomPart,
 } from './parts.js';
+import { AxisSelection } from './selection.js';
 import { readDayMode, readPanelWidth, readZoomMode, writeDayMode } from './storedChoices.js';
 import { TimelineLayoutPart } from './timelineLayout.js';
 import { TotalsRow } from './totalsRow.js';
 import { createTracks } from './tracks/createTracks.js';
-import type { HeadDraw, Tracks } from './tracks/track.js';
+import type { HeadDraw } from './tracks/track.js';
 import {
   type DayMode,
   DrawState,
   type HighlightSource,
+  KEYWORD_HIGHLIGHT_PREFIX,
   type LegendFilter,
   type PanelHighlight,
   type ScrollAnchor,
@@ -45,66 +47,51 @@ import {
 } from './viewState.js';
 import { WeekStripPart } from './weekStrip.js';
 
-/** The band ids of the words of the tag cloud. */
-const KEYWORD_HIGHLIGHT_PREFIX = 'kw:';
 /** How far above the first chosen range the axis opens. */
 const RANGE_LEAD_MINUTES = 30;
 const BUSY_POLL_MS = 250;
 
-/**
- * One local day, as an overview or as tracks on a time axis. The view holds the state that its parts share; a part keeps
- * to itself only what no other part reads. Every draw builds everything anew, so whatever outlives a draw stands here.
- */
-export class DayView {
+/** One local day, as an overview or as tracks on a time axis. It alone knows its parts, and holds what they share. */
+export class DayView implements DayViewHost {
   onRendered: ((result: RenderResult) => void) | null = null;
-  onOpenTab: ((tab: UiTab) => void) | null = null;
-  /** Opens a section of the settings. Without it, hints still explain but offer no way there. */
-  onOpenSettings: ((section: string) => void) | null = null;
+  onOpenTab: DayViewHost['onOpenTab'] = null;
+  onOpenSettings: DayViewHost['onOpenSettings'] = null;
   /** The platform id of the main process, for the spelling of the note shortcut. */
   platform = '';
 
   mode: DayMode = readDayMode();
-  /** What the current draw made. */
   drawn = new DrawState();
 
-  /** The selected time, merged and sorted; empty for the whole day. */
   selection: readonly TimeRange[] = [];
-  /** The clicked legend entry. */
   stickyFilter: LegendFilter | null = null;
   highlight: PanelHighlight | null = null;
-  /** By the id of its band, what every element of the right panel would mark. */
-  highlightSources = new Map<string, HighlightSource>();
+  readonly highlightSources = new Map<string, HighlightSource>();
 
-  zoomMode: ZoomMode = readZoomMode();
-  /** Whether the automatic zoom puts the working day at the upper edge on every draw. */
-  autoFollow = true;
-  scrollAnchor: ScrollAnchor | null = null;
-  /** What the user dragged the right panel to; null for the automatic width. */
+  searchTerms: readonly string[] = [];
+  aiPending = false;
+  wifiBoxOverride: boolean | null = null;
   panelWidth = readPanelWidth();
 
-  /** The key to symbols is open. */
+  zoomMode: ZoomMode = readZoomMode();
+  autoFollow = true;
+  scrollAnchor: ScrollAnchor | null = null;
+
   helpOpen = false;
-  /** The context whose colour is being chosen. */
-  colourPicker: { readonly contextKey: string; readonly label: string } | null = null;
-  /** Why the calendar did not open; empty for no problem. */
+  colourPicker: DayViewHost['colourPicker'] = null;
   calendarProblem = '';
   /** The pinned colours that the page carries. */
   freeColours: readonly string[] = [];
 
   readonly simpleView: SimpleView = idleSimpleView;
   readonly legendPart: LegendPart = idleLegend;
-  readonly layoutPart = new TimelineLayoutPart(this);
+  readonly layoutPart = new TimelineLayoutPart(this, createTracks(this));
   readonly zoomPart: ZoomPart = new FittingZoom(this);
-  readonly tracks: Tracks = createTracks(this);
   readonly keysPart: TimelineKeysPart = idleKeys;
-  readonly selectionPart: SelectionPart = idleSelection;
+  readonly selectionPart: SelectionPart = new AxisSelection(this);
   readonly rightPanelPart: RightPanelPart = idleRightPanel;
   readonly notesBoxPart: NotesBoxPart = idleNotesBox;
   readonly weekPart = new WeekStripPart((dayKey) => void this.load(dayKey));
 
-  /** Nothing on the screen offers what a part that stands in could not do. */
-  readonly canSelect = this.selectionPart !== idleSelection;
-  readonly hasRightPanel = this.rightPanelPart !== idleRightPanel;
   readonly #hasOverview = this.simpleView !== idleSimpleView;
 
   readonly #totals = new TotalsRow();
@@ -120,7 +107,7 @@ export class DayView {
       getDay: (dayKey) => tracker.getDay(dayKey),
       isPageHidden: () => document.hidden,
       isEditing: () => this.notesBoxPart.isEditing,
-      quiet: () => this.#quiet(),
+      quiet: () => this.quiet(),
       loadBegins: (isOtherDay) => this.#loadBegins(isOtherDay),
       dayEnded: () => this.weekPart.invalidate(),
       draw: () => this.render(),
@@ -146,7 +133,6 @@ export class DayView {
     );
   }
 
-  /** The day shown or being loaded. */
   get dayKey(): string {
     return this.#feed.dayKey;
   }
@@ -155,7 +141,6 @@ export class DayView {
     return this.#feed.day;
   }
 
-  /** The area is the one on screen. */
   get visible(): boolean {
     return this.#feed.isActive;
   }
@@ -198,7 +183,7 @@ export class DayView {
   /** The way into the calendar is there as long as one is paired. */
   async setPairing(pairing: UiPairing): Promise<void> {
     const isPaired = countTokens(pairing) > 0;
-    await this.#quiet();
+    await this.quiet();
     if (isPaired === this.#isPaired) return;
     this.#isPaired = isPaired;
     if (this.visible) this.render();
@@ -209,24 +194,20 @@ export class DayView {
     void this.#feed.notesChanged();
   }
 
-  /** Takes over colours or notes that were saved here. The caller draws. */
   changeDay(change: Partial<Pick<UiDay, 'colours' | 'notes'>>): void {
     this.#feed.change(change);
   }
 
-  /** Now on the main process's clock. */
   nowMs(): number {
     return this.#feed.nowMs();
   }
 
-  /** How long ago the shown day was read. */
   ageText(): string {
     const seconds = this.#feed.ageSeconds();
     const [age, unit] = seconds < 60 ? [seconds, 's'] : [Math.floor(seconds / 60), 'min'];
     return tf({ de: (text) => `vor ${text} aktualisiert`, en: (text) => `updated ${text} ago` }, `${age} ${unit}`);
   }
 
-  /** What an empty track or section of the shown day says about itself. */
   emptyHint(source: HintSource): EmptyHint {
     const setup = this.day?.recordingSetup;
     return emptyHint(source, setup, {
@@ -235,7 +216,6 @@ export class DayView {
     });
   }
 
-  /** The word of the tag cloud whose band is on. */
   highlightedKeyword(): string | null {
     const id = this.highlight?.id;
     return id?.startsWith(KEYWORD_HIGHLIGHT_PREFIX) ? id.slice(KEYWORD_HIGHLIGHT_PREFIX.length) : null;
@@ -247,7 +227,6 @@ export class DayView {
     this.#enter(mode);
   }
 
-  /** Opens the Details with these ranges selected. */
   showDetails(ranges: readonly TimeRange[]): void {
     this.selection = ranges.reduce<readonly TimeRange[]>(addRange, []);
     const [first] = ranges;
@@ -261,7 +240,6 @@ export class DayView {
     this.#enter('details');
   }
 
-  /** Draws everything again from the loaded day. */
   render(): void {
     if (this.scrollAnchor === null && !this.#resetScroll) this.scrollAnchor = this.zoomPart.currentAnchor();
     const searchFocus = this.rightPanelPart.searchFocus();
@@ -391,6 +369,7 @@ export class DayView {
     this.selection = [];
     this.stickyFilter = null;
     this.highlight = null;
+    this.wifiBoxOverride = null;
     this.calendarProblem = '';
     this.autoFollow = true;
   }
@@ -419,8 +398,7 @@ export class DayView {
     }
   }
 
-  /** Waits until a draw that nobody asked for takes nothing out of the user's hands. */
-  async #quiet(): Promise<void> {
+  async quiet(): Promise<void> {
     while (this.#isBusy()) await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
   }
 

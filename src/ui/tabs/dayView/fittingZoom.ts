@@ -3,7 +3,7 @@ import { minutesOfDay, type TimelineSpan, type TimelineView, workSpan } from '..
 import { todayKey } from '../../../shared/i18n/formatters.js';
 import { el } from '../../shared/elements.js';
 import { NON_SPANNING_TYPES, RESIZE_DEBOUNCE_MS } from './constants.js';
-import type { DayView } from './dayView.js';
+import type { DayViewHost } from './contract.js';
 import { applyPanelWidth } from './panelWidth.js';
 import type { ZoomPart } from './parts.js';
 import type { MinuteRange, ScrollAnchor } from './viewState.js';
@@ -17,7 +17,7 @@ export class FittingZoom implements ZoomPart {
   /** Where the last draw put the axis. */
   #placedPx = 0;
 
-  constructor(private readonly view: DayView) {}
+  constructor(private readonly view: DayViewHost) {}
 
   buildZoomControls(helpButton: HTMLElement | null): HTMLElement {
     const controls = el('div', 'tl-zoom');
@@ -81,10 +81,10 @@ export class FittingZoom implements ZoomPart {
   }
 
   #answerResize(row: HTMLElement): void {
-    const { drawn, layoutPart, panelWidth, visible, zoomMode } = this.view;
+    const { drawn, panelWidth, visible, zoomMode } = this.view;
     if (!visible || !drawn.scroll) return;
     if (panelWidth !== null) applyPanelWidth(row, drawn.panelSplitter, panelWidth);
-    const height = layoutPart.axisHeight();
+    const height = drawn.axisHeight();
     // A draw reports the size of its own new row, and that must not cause the next one.
     const isNew = height > 0 && Math.abs(height - drawn.availablePx) >= 1;
     if (isNew && typeof zoomMode !== 'number') this.view.render();

@@ -1,5 +1,5 @@
 import { el } from '../../shared/elements.js';
-import type { LegendPart, NotesBoxPart, RightPanelPart, SelectionPart, SimpleView, TimelineKeysPart } from './parts.js';
+import type { LegendPart, NotesBoxPart, RightPanelPart, SimpleView, TimelineKeysPart } from './parts.js';
 
 // Stand in for parts that the day view can do without: it draws and keeps itself up to date with them alone.
 
@@ -13,21 +13,12 @@ export const idleLegend: LegendPart = {
   wireHeadEntry: () => false,
   wireHeadKeys: nothing,
   applyFilter: nothing,
+  toggleFilter: nothing,
   openHelp: nothing,
   closeHelp: nothing,
   placeHelpIntro: nothing,
   openColourPicker: nothing,
   closeColourPicker: nothing,
-};
-
-export const idleSelection: SelectionPart = {
-  makeSelectable: nothing,
-  setSelection: nothing,
-  setHighlight: nothing,
-  renderSelectionOverlay: nothing,
-  renderHighlightOverlay: nothing,
-  wireRangeDrag: nothing,
-  wireEmptyClick: nothing,
 };
 
 export const idleKeys: TimelineKeysPart = { beforeRedraw: nothing, attach: nothing };

@@ -1,7 +1,8 @@
-import type { DayView } from './dayView.js';
+import type { DayViewHost } from './contract.js';
+import { sameFilter } from './viewState.js';
 
 /** Listens on the whole document, so that Escape works wherever the focus is. */
-export function listenToPage(view: DayView): void {
+export function listenToPage(view: DayViewHost): void {
   document.addEventListener('keydown', (event) => {
     if (view.visible) pressKey(view, event);
   });
@@ -10,7 +11,7 @@ export function listenToPage(view: DayView): void {
   });
 }
 
-function pressKey(view: DayView, event: KeyboardEvent): void {
+function pressKey(view: DayViewHost, event: KeyboardEvent): void {
   if (event.key === 'Escape') {
     undoOne(view);
   } else if ((event.ctrlKey || event.metaKey) && !event.altKey && event.key.toLowerCase() === 'f') {
@@ -21,15 +22,14 @@ function pressKey(view: DayView, event: KeyboardEvent): void {
 }
 
 /** One thing per press, from the most recent and local one to the one that is made again most cheaply. */
-function undoOne(view: DayView): void {
+function undoOne(view: DayViewHost): void {
   const { stickyFilter, highlight, legendPart, selectionPart } = view;
   if (view.colourPicker) {
     legendPart.closeColourPicker(true);
   } else if (view.helpOpen) {
     legendPart.closeHelp(true);
   } else if (stickyFilter) {
-    const { lane, key } = highlight?.filter ?? {};
-    if (lane === stickyFilter.lane && key === stickyFilter.key) {
+    if (sameFilter(highlight?.filter, stickyFilter)) {
       // The band brought the filter, and takes it along.
       selectionPart.setHighlight(null);
     } else {
@@ -44,7 +44,7 @@ function undoOne(view: DayView): void {
 }
 
 /** The press still does whatever it was meant for. */
-function closePopovers(view: DayView, pressed: Element): void {
+function closePopovers(view: DayViewHost, pressed: Element): void {
   const { colourPopover, helpPopover, helpButton } = view.drawn;
   if (view.colourPicker && !colourPopover?.contains(pressed) && !pressed.closest('.swatch-button')) {
     view.legendPart.closeColourPicker(false);

@@ -1,7 +1,7 @@
 import { px } from '../../shared/elements.js';
-import { buildPaneSplitter } from '../../shared/paneSplitter.js';
-import { PANEL_WIDTH_MIN, TIMELINE_WIDTH_MIN } from './constants.js';
-import type { DayView } from './dayView.js';
+import { buildPaneSplitter, PANEL_WIDTH_MIN } from '../../shared/paneSplitter.js';
+import { TIMELINE_WIDTH_MIN } from './constants.js';
+import type { DayViewHost } from './contract.js';
 import { writePanelWidth } from './storedChoices.js';
 
 /**
@@ -21,7 +21,7 @@ export function applyPanelWidth(row: HTMLElement, splitter: HTMLElement | null, 
 }
 
 /** The edge by which the user drags the right panel. The tracks follow its width, so every change draws anew. */
-export function buildPanelSplitter(view: DayView, row: HTMLElement, widthOf: () => number): HTMLElement {
+export function buildPanelSplitter(view: DayViewHost, row: HTMLElement, widthOf: () => number): HTMLElement {
   const apply = (width: number | null) => applyPanelWidth(row, view.drawn.panelSplitter, width);
   return buildPaneSplitter({
     widthOf,

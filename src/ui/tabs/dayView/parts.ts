@@ -32,6 +32,8 @@ export interface LegendPart {
   wireHeadKeys(): void;
   /** Dims what does not belong to the hovered or else the clicked entry. */
   applyFilter(): void;
+  /** A click on an entry: highlights it, or lifts the highlight that it has. */
+  toggleFilter(lane: FilterLane, key: string): void;
 
   openHelp(takeFocus: boolean): void;
   closeHelp(refocus: boolean): void;
@@ -67,6 +69,10 @@ export interface SelectionPart {
   setSelection(ranges: readonly TimeRange[]): void;
   /** Switches the band of that id on, or off when it is on or the id is null. */
   setHighlight(id: string | null, ranges?: readonly TimeRange[], filter?: LegendFilter): void;
+  /** After a rebuild of the right panel the band takes its ranges from the new rows, or goes. The caller draws it. */
+  refreshHighlight(): void;
+  /** Drops a band whose legend highlight is no longer the clicked one. */
+  followFilter(): void;
   renderSelectionOverlay(): void;
   renderHighlightOverlay(): void;
   /** Makes the element a place where a range is dragged. */

@@ -4,18 +4,18 @@ import { computeView, hourMarks, type TimelineView, viewHeight } from '../../../
 import { t, tf } from '../../../shared/i18n/texts.js';
 import { isAgentTrack } from '../../shared/agentTracks.js';
 import { append, el, px } from '../../shared/elements.js';
+import { PANEL_WIDTH_MIN } from '../../shared/paneSplitter.js';
 import { axisNote, hourLines, liveMark, timeGutter, zoomNote } from './axis.js';
-import { AKTIV_TRACK_PX, FALLBACK_SCROLL_PX, PANEL_WIDTH_MIN, TIME_COLUMN_PX } from './constants.js';
-import type { DayView } from './dayView.js';
+import { AKTIV_TRACK_PX, FALLBACK_SCROLL_PX, TIME_COLUMN_PX } from './constants.js';
+import type { DayViewHost } from './contract.js';
 import { trackEmptyNote } from './emptyNotes.js';
 import { isLiveDay } from './helpers.js';
 import { hourHeight } from './hourHeight.js';
 import { agentLogoIcon } from './icons.js';
-import { idleKeys } from './idleParts.js';
 import { drawNowLine, moveNowLine } from './nowLine.js';
 import { applyPanelWidth, buildPanelSplitter } from './panelWidth.js';
 import { drawTracker } from './tracks/recorderStrip.js';
-import type { HeadDraw, Track, TrackDraw } from './tracks/track.js';
+import type { HeadDraw, Track, TrackDraw, Tracks } from './tracks/track.js';
 import { type TimelineTrack, type TrackId, visibleTracks } from './trackTable.js';
 
 /** Every day has the same axis, so that another day keeps the height of an hour and the minute at the upper edge. */
@@ -55,7 +55,10 @@ interface Frame {
  * into columns that nothing moves any more.
  */
 export class TimelineLayoutPart {
-  constructor(private readonly view: DayView) {}
+  constructor(
+    private readonly view: DayViewHost,
+    private readonly tracks: Tracks,
+  ) {}
 
   buildTimeline(header: HTMLElement, draw: HeadDraw): void {
     const { view } = this;
@@ -76,9 +79,7 @@ export class TimelineLayoutPart {
     drawn.head = head;
     drawn.scroll = scroll;
     drawn.rightPanel = el('div', 'draft');
-    // A panel that never explains anything would only take room from the tracks.
-    drawn.rightPanel.hidden = !view.hasRightPanel;
-    append(row, append(timelineRegion(view.keysPart !== idleKeys), scroll, note), drawn.rightPanel);
+    append(row, append(timelineRegion(), scroll, note), drawn.rightPanel);
     drawn.panelSplitter = this.buildPanelSplitter(row);
     applyPanelWidth(row, drawn.panelSplitter, view.panelWidth);
     setMinWidth(scroll, [head, body], rowMinPx);
@@ -86,7 +87,7 @@ export class TimelineLayoutPart {
     scroll.style.setProperty('--tl-head-h', px(head.offsetHeight));
 
     const axis = this.#fitAxis(day, wholeAxis);
-    const gutter = timeGutter(axis, view.canSelect);
+    const gutter = timeGutter(axis);
     for (const { column } of lanes) column.append(...hourLines(axis));
     append(body, gutter, ...lanes.map(({ column }) => column), ...this.#buildOverlays());
     describeAxis(body, axis);
@@ -94,7 +95,7 @@ export class TimelineLayoutPart {
       body.dataset['fitStartMinutes'] = String(drawn.fitSpan.startMinutes);
       body.dataset['fitEndMinutes'] = String(drawn.fitSpan.endMinutes);
     }
-    note.append(` · ${zoomNote(axis, view.zoomMode, view.canSelect)}`);
+    note.append(` · ${zoomNote(axis, view.zoomMode)}`);
     if (isLiveDay(day)) note.prepend(liveMark(view.ageText()), ' · ');
     if (drawNowLine(body, gutter, day, axis)) counters['nowLine'] = 1;
     counters['hourLines'] = hourMarks(axis).length;
@@ -107,13 +108,6 @@ export class TimelineLayoutPart {
   /** Moves the now line of an unchanged day; false when that takes a draw. */
   moveNow(day: UiDay): boolean {
     return moveNowLine(this.view.panel, day, this.view.drawn.view);
-  }
-
-  /** The height that the axis has now; 0 while it cannot be measured. */
-  axisHeight(): number {
-    const { scroll, head } = this.view.drawn;
-    if (!scroll || scroll.clientHeight <= 0) return 0;
-    return Math.max(0, scroll.clientHeight - (head?.offsetHeight ?? 0));
   }
 
   buildPanelSplitter(
@@ -129,7 +123,7 @@ export class TimelineLayoutPart {
     const aktiv = lanes.filter(({ id }) => id === 'aktiv').map(({ column }) => column);
     const handles = [gutter, ...aktiv];
     for (const handle of handles) {
-      handle.classList.toggle('is-range-handle', this.view.canSelect);
+      handle.classList.add('is-range-handle');
       selectionPart.wireRangeDrag(handle, body, day, axis);
     }
     selectionPart.wireEmptyClick(body, handles);
@@ -146,7 +140,7 @@ export class TimelineLayoutPart {
 
   #buildLane(entry: TimelineTrack, draw: HeadDraw): Lane {
     const { id, label } = entry;
-    const track = this.view.tracks[id];
+    const track = this.tracks[id];
     const ownPx = track.width?.(draw) ?? null;
     if (ownPx !== null || id === 'fenster') draw.counters[`${id}TrackPx`] = ownPx ?? 0;
 
@@ -181,7 +175,7 @@ export class TimelineLayoutPart {
 
   #fitAxis(day: UiDay, wholeAxis: TimelineView): TimelineView {
     const { drawn, zoomMode, zoomPart } = this.view;
-    drawn.availablePx = this.axisHeight() || FALLBACK_SCROLL_PX;
+    drawn.availablePx = drawn.axisHeight() || FALLBACK_SCROLL_PX;
     drawn.fitSpan = zoomMode === 'auto' ? zoomPart.workSpanOf(day) : null;
     drawn.view = { ...wholeAxis, pixelsPerHour: hourHeight(zoomMode, drawn.availablePx, drawn.fitSpan) };
     zoomPart.updateZoomButtons(drawn.view);
@@ -219,13 +213,12 @@ function sizeOf(entry: TimelineTrack, ownPx: number | null) {
   return { flex: `0 0 ${px(fixedPx)}`, minPx: fixedPx, isGrowing: false };
 }
 
-function timelineRegion(hasKeys: boolean): HTMLElement {
+function timelineRegion(): HTMLElement {
   const region = el('div', 'timeline');
   region.role = 'region';
   region.setAttribute('aria-labelledby', 'tl-title');
   const title = el('h2', 'sr-only', t({ de: 'Zeitachse', en: 'Timeline' }));
   title.id = 'tl-title';
-  if (!hasKeys) return append(region, title);
   region.setAttribute('aria-describedby', 'tl-keys');
   const keys = el(
     'p',

@@ -16,6 +16,14 @@ export interface LegendFilter {
   readonly key: string;
 }
 
+/** False when either is missing. */
+export function sameFilter(left: LegendFilter | null | undefined, right: LegendFilter | null | undefined): boolean {
+  return !!left && !!right && left.lane === right.lane && left.key === right.key;
+}
+
+/** The band ids of the words of the tag cloud. */
+export const KEYWORD_HIGHLIGHT_PREFIX = 'kw:';
+
 /** What a word or a row of the right panel marks on the axis. */
 export interface HighlightSource {
   readonly ranges: readonly TimeRange[];
@@ -87,5 +95,12 @@ export class DrawState {
   /** The "?" of the key to symbols, and what is open beside it. */
   helpButton: HTMLElement | null = null;
   helpPopover: HTMLElement | null = null;
+  helpIntro: HTMLElement | null = null;
   colourPopover: HTMLElement | null = null;
+
+  /** The height that the axis has now; 0 while it cannot be measured. */
+  axisHeight(): number {
+    if (!this.scroll || this.scroll.clientHeight <= 0) return 0;
+    return Math.max(0, this.scroll.clientHeight - (this.head?.offsetHeight ?? 0));
+  }
 }

@@ -10,7 +10,7 @@ import { agentHeadTexts, agentSubscriptionNote, sessionUsage, usageOfAgent } fro
 import { append, el } from '../../../shared/elements.js';
 import { hideTooltip } from '../../../shared/tooltip.js';
 import type { TooltipContent } from '../../../shared/tooltipContent.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { rangeText } from '../helpers.js';
 import { writeCollapsedWorkspaces } from '../storedChoices.js';
 import { columnsOf } from '../trackTable.js';
@@ -32,7 +32,7 @@ export class AgentTrack implements Track {
 
   /** @param folded the workspaces whose sessions share one column; all agents share the set */
   constructor(
-    private readonly view: DayView,
+    private readonly view: DayViewHost,
     private readonly id: AgentTrackId,
     private readonly folded: Set<string>,
   ) {}

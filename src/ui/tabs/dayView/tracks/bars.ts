@@ -6,7 +6,7 @@ import { attachTooltip } from '../../../shared/tooltip.js';
 import type { TooltipContent } from '../../../shared/tooltipContent.js';
 import { withSpanClickNote } from '../clickNotes.js';
 import { FENSTER_COLUMN_PX, MIN_BAR_PX, SESSION_BAR_GAP_PX } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import type { TrackDraw } from './track.js';
 
 type Axis = Pick<TrackDraw, 'day' | 'view'>;
@@ -48,13 +48,13 @@ export function markSources(element: HTMLElement, sources: readonly string[]): v
  * @param isDetail the bar lies on top of the block that it selects
  */
 export function wireBlock(
-  view: DayView,
+  view: DayViewHost,
   bar: HTMLElement,
   span: TimeRange,
   content: () => TooltipContent,
   { isDetail = false } = {},
 ): void {
   bar.tabIndex = 0;
-  attachTooltip(bar, () => (view.canSelect ? withSpanClickNote(content(), span) : content()));
+  attachTooltip(bar, () => withSpanClickNote(content(), span));
   view.selectionPart.makeSelectable(bar, span.beginMs, span.endMs, !isDetail);
 }

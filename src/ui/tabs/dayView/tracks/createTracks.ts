@@ -1,4 +1,4 @@
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { readCollapsedWorkspaces } from '../storedChoices.js';
 import { AgentTrack } from './agentTrack.js';
 import { filesTrack } from './filesTrack.js';
@@ -10,7 +10,7 @@ import type { Tracks } from './track.js';
 import { wifiTrack } from './wifiTrack.js';
 import { WindowTrack } from './windowTrack.js';
 
-export function createTracks(view: DayView): Tracks {
+export function createTracks(view: DayViewHost): Tracks {
   // A workspace in which several agents worked is folded in all of their tracks.
   const folded = readCollapsedWorkspaces();
   return {

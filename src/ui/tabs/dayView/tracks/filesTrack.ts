@@ -4,7 +4,7 @@ import { t } from '../../../../shared/i18n/texts.js';
 import { append, el, px } from '../../../shared/elements.js';
 import { comparablePath } from '../../../shared/gitMarks.js';
 import { FENSTER_COLUMN_PX, FILE_BAR_INSET_PX } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { blockSourceField, blockTooltip } from '../fileTooltips.js';
 import { byType, paintWindowColour } from '../helpers.js';
 import { markSources, placeInColumn, spanBar, wireBlock } from './bars.js';
@@ -19,7 +19,7 @@ const CLASSES = { folder: 'bar folder', burst: 'bar folder is-burst', file: 'bar
 const PAINT_ORDER = { folder: 0, burst: 1, file: 2 };
 
 /** Where on disk the user worked: a sub-column per folder, a bar per stretch of work in it. */
-export function filesTrack(view: DayView): Track {
+export function filesTrack(view: DayViewHost): Track {
   const columnsOfDraw = oncePerDraw(({ model }) => fileColumns(model.legend.files));
 
   return {
@@ -66,7 +66,7 @@ export function filesTrack(view: DayView): Track {
   };
 }
 
-function fileBar(view: DayView, block: FolderBlock, index: number, draw: TrackDraw): HTMLElement | null {
+function fileBar(view: DayViewHost, block: FolderBlock, index: number, draw: TrackDraw): HTMLElement | null {
   const { kind, label, legendKey, rootPath, folderPath, colorIndex, sources } = block;
   const bar = spanBar(CLASSES[kind], block, draw);
   if (!bar) return null;

@@ -20,7 +20,7 @@ import {
 import { readString } from '../../../shared/readString.js';
 import { attachTooltip } from '../../../shared/tooltip.js';
 import { GIT_NEUTRAL_COLOUR } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { byType, dataFields, type TooltipField, windowColour } from '../helpers.js';
 import { gitEventIcon } from '../icons.js';
 import { markSources } from './bars.js';
@@ -32,7 +32,7 @@ const COMMIT_SUMMARY_FIELDS: ReadonlySet<string> = new Set(['Changes', 'insertio
 const EVENT_SUMMARY_FIELDS: ReadonlySet<string> = new Set(['kind', 'ref', 'detail']);
 
 /** The day's commits, branch switches and other events of git as points in the colour of their work context. */
-export function gitTrack(view: DayView): Track {
+export function gitTrack(view: DayViewHost): Track {
   return {
     drawHead(head, { day }) {
       const [commits = 0, checkouts = 0, events = 0] = countsOf(day.signals);

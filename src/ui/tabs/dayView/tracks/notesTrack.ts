@@ -6,7 +6,7 @@ import { append, el, px } from '../../../shared/elements.js';
 import { attachTooltip } from '../../../shared/tooltip.js';
 import type { TooltipContent } from '../../../shared/tooltipContent.js';
 import { MIN_BAR_PX, NOTE_SPAN_PITCH_PX } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { dayNotes, type NoteContextView, noteContext, noteFirstLine, noteGlyph, noteRangeText } from '../notes.js';
 import { spanBar } from './bars.js';
 import { drawSum } from './subHead.js';
@@ -21,7 +21,7 @@ const EDIT_NOTE = {
 };
 
 /** What the user wrote down: a glyph at the begin of each note, and a thin bar down to its end. */
-export function notesTrack(view: DayView): Track {
+export function notesTrack(view: DayViewHost): Track {
   return {
     drawHead(head, { day }) {
       const notes = dayNotes(day);
@@ -37,7 +37,7 @@ export function notesTrack(view: DayView): Track {
       const notes = dayNotes(draw.day);
       const spans = spanBars(notes, draw);
       // The glyphs come last: each stands above its own bar and those of its neighbours.
-      append(column, ...spans, ...notes.map((note) => noteMark(note, draw, view.hasRightPanel)));
+      append(column, ...spans, ...notes.map((note) => noteMark(note, draw)));
       view.drawn.snapSpans.push(...notes.map(({ time, endMs }) => ({ beginMs: time, endMs })));
       draw.counters['notizen'] = notes.length;
       draw.counters['notizenSpans'] = spans.length;
@@ -63,7 +63,7 @@ function spanBars(notes: readonly UiNote[], draw: TrackDraw): HTMLElement[] {
   });
 }
 
-function noteMark(note: UiNote, { day, view, model }: TrackDraw, isEditable: boolean): HTMLElement {
+function noteMark(note: UiNote, { day, view, model }: TrackDraw): HTMLElement {
   const context = noteContext(model.legend, note.workspace);
   const mark = append(el('div', 'mark note'), noteGlyph());
   mark.style.top = px(timeToY(note.time, day.fromMs, view));
@@ -72,7 +72,7 @@ function noteMark(note: UiNote, { day, view, model }: TrackDraw, isEditable: boo
   mark.tabIndex = 0;
   const named = { de: (line: string) => `Notiz: ${line}`, en: (line: string) => `Note: ${line}` };
   mark.ariaLabel = tf(named, noteFirstLine(note));
-  attachTooltip(mark, () => noteTooltip(note, context, isEditable));
+  attachTooltip(mark, () => noteTooltip(note, context));
   return mark;
 }
 
@@ -81,7 +81,7 @@ function paintContext(element: HTMLElement, { key, colour }: NoteContextView): v
   if (key !== null) element.dataset['legendKey'] = key;
 }
 
-function noteTooltip(note: UiNote, { key, label }: NoteContextView, isEditable: boolean): TooltipContent {
+function noteTooltip(note: UiNote, { key, label }: NoteContextView): TooltipContent {
   const firstLine = noteFirstLine(note);
   const more = note.text.slice(firstLine.length).trim().slice(0, MAX_TEXT_LENGTH);
   return {
@@ -89,6 +89,6 @@ function noteTooltip(note: UiNote, { key, label }: NoteContextView, isEditable: 
     range: noteRangeText(note),
     ...(key !== null && { note: label }),
     fields: more === '' ? [] : [[t({ de: 'Weiter', en: 'More' }), more]],
-    ...(isEditable && { footnotes: [t(EDIT_NOTE)] }),
+    footnotes: [t(EDIT_NOTE)],
   };
 }

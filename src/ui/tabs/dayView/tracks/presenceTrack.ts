@@ -11,7 +11,7 @@ import { formatLegendDuration } from '../../../shared/legendTimes.js';
 import { attachTooltip } from '../../../shared/tooltip.js';
 import type { TooltipContent } from '../../../shared/tooltipContent.js';
 import { LIVE_EDGE_MS } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import {
   byType,
   dataFields,
@@ -39,7 +39,7 @@ const LAYERS: readonly { readonly type: SignalType; readonly className: string; 
 ];
 
 /** Whether somebody was at this computer, and whether an application held the microphone. */
-export function presenceTrack(view: DayView): Track {
+export function presenceTrack(view: DayViewHost): Track {
   return {
     drawHead(head, { day }) {
       const { activeMs } = dayTotals(day);

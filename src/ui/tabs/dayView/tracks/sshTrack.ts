@@ -5,7 +5,7 @@ import { tf } from '../../../../shared/i18n/texts.js';
 import { el } from '../../../shared/elements.js';
 import { buildSshBlocks, type SshBlock, sshTitle, sshTooltipFields } from '../../../shared/sshSessions.js';
 import { MIN_BAR_PX, SSH_LABEL_MIN_PX } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { byType, rangeText } from '../helpers.js';
 import { isOnAxis, markSources, spanBar, wireBlock } from './bars.js';
 import type { Track, TrackDraw } from './track.js';
@@ -15,7 +15,7 @@ const MIN_SSH_PX = MIN_BAR_PX + 1;
 const LANE_GAP_PX = 4;
 
 /** When the user was logged in on remote hosts, with terminals of the same time side by side. */
-export function sshTrack(view: DayView): Track {
+export function sshTrack(view: DayViewHost): Track {
   return {
     draw(column, draw) {
       const { day, counters } = draw;
@@ -40,7 +40,7 @@ export function sshTrack(view: DayView): Track {
   };
 }
 
-function sshBar(view: DayView, block: LanedItem<SshBlock>, draw: TrackDraw): HTMLElement | null {
+function sshBar(view: DayViewHost, block: LanedItem<SshBlock>, draw: TrackDraw): HTMLElement | null {
   const { lane, laneCount, beginMs, endMs, endReason, source, tty } = block;
   const bar = spanBar('bar ssh', block, draw, MIN_SSH_PX);
   if (!bar) return null;

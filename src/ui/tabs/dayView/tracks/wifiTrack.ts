@@ -6,7 +6,7 @@ import { attachHint } from '../../../shared/tooltip.js';
 import type { TooltipContent } from '../../../shared/tooltipContent.js';
 import type { WifiBlock } from '../../../shared/wifi.js';
 import { FENSTER_COLUMN_PX } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { trackEmptyNote } from '../emptyNotes.js';
 import { byType, rangeText } from '../helpers.js';
 import { isOnAxis, placeInColumn, spanBar, wireBlock } from './bars.js';
@@ -16,7 +16,7 @@ import { drawSubHead } from './subHead.js';
 import type { Track } from './track.js';
 
 /** Where the machine was: a sub-column per network, a bar per connection. */
-export function wifiTrack(view: DayView): Track {
+export function wifiTrack(view: DayViewHost): Track {
   const columnsOfDraw = oncePerDraw(({ model }) =>
     model.legend.wifi.entries.map(({ key, label, durationMs, colour }): TrackColumn => {
       const title = {
@@ -60,9 +60,7 @@ export function wifiTrack(view: DayView): Track {
       if (bars === 0) {
         const hasScans = draw.day.signals.some(({ type }) => type === 'wifi.scan');
         column.append(
-          hasScans
-            ? unconnectedNote(view.hasRightPanel)
-            : trackEmptyNote(view.emptyHint('wifi'), view.onOpenSettings, 'wifi-empty'),
+          hasScans ? unconnectedNote() : trackEmptyNote(view.emptyHint('wifi'), view.onOpenSettings, 'wifi-empty'),
         );
       }
       draw.counters['wlan'] = bars;
@@ -86,16 +84,12 @@ function wifiTooltip({ ssid, label, auth, beginMs, endMs }: WifiBlock): TooltipC
   };
 }
 
-function unconnectedNote(hasListOfNetworks: boolean): HTMLElement {
+function unconnectedNote(): HTMLElement {
   const note = el('div', 'track-empty wifi-empty', t({ de: 'kein WLAN verbunden', en: 'no Wi-Fi connected' }));
   const hint = t({
-    de: 'An diesem Tag war der Rechner mit keinem WLAN verbunden',
-    en: 'On this day the computer was connected to no Wi-Fi',
+    de: 'An diesem Tag war der Rechner mit keinem WLAN verbunden; die WLANs in Reichweite stehen rechts.',
+    en: 'On this day the computer was connected to no Wi-Fi; the networks in range are on the right.',
   });
-  const list = t({
-    de: '; die WLANs in Reichweite stehen rechts',
-    en: '; the networks in range are on the right',
-  });
-  attachHint(note, `${hint}${hasListOfNetworks ? list : ''}.`);
+  attachHint(note, hint);
   return note;
 }

@@ -16,7 +16,7 @@ import {
   type WindowBlock,
 } from '../../../shared/windowLanes.js';
 import { APPS_MAX_COLUMNS, FENSTER_COLUMN_PX, FENSTER_TRACK_MIN_PX, WINDOW_JOIN_PX } from '../constants.js';
-import type { DayView } from '../dayView.js';
+import type { DayViewHost } from '../contract.js';
 import { byType, windowColour } from '../helpers.js';
 import { windowTrackIcon } from '../icons.js';
 import { readFensterCollapsed, writeFensterCollapsed } from '../storedChoices.js';
@@ -44,7 +44,7 @@ export class WindowTrack implements Track {
     prepareSegments(byType(day.signals, 'window.active'), day.fromMs, day.toMs),
   );
 
-  constructor(private readonly view: DayView) {}
+  constructor(private readonly view: DayViewHost) {}
 
   width(draw: HeadDraw): number | null {
     const { legend, maxLanes } = this.#applications(draw);
