@@ -2,7 +2,7 @@ import { emptyModelTotals, type ModelTotals, type TokenTotals } from '../../shar
 import { agentWorkspaceName } from '../../shared/attribution/agentWorkspace.js';
 import type { UiAgentSession } from '../../shared/bridge/day.js';
 import { compareUnits } from '../../shared/day/compareText.js';
-import { formatCount, formatNumber, textTable } from '../../shared/i18n/formatters.js';
+import { formatCount, formatCredits, formatNumber, textTable } from '../../shared/i18n/formatters.js';
 import { t, tf } from '../../shared/i18n/texts.js';
 import { addCredits, CACHE_WRITE_5M_FACTOR, countOf, estimateCost, totalTokens } from '../../shared/pricing/costs.js';
 import {
@@ -26,7 +26,14 @@ export const AI_COST_KIND_LABELS = textTable<AiCostKind>({
 });
 
 /** The usage of a session in the shown time. */
-export type CostSession = Pick<UiAgentSession, 'usageByModel' | 'subagentUsageByModel'>;
+export interface CostSession extends Pick<UiAgentSession, 'usageByModel' | 'subagentUsageByModel'> {
+  readonly prompts?: readonly number[];
+}
+
+export interface PromptRange {
+  readonly fromMs: number;
+  readonly toMs: number;
+}
 
 export interface CostModelRow {
   readonly modelId: string;
@@ -38,14 +45,23 @@ export interface CostModelRow {
 }
 
 export interface CostSummary {
+  readonly sessionCount: number;
+  /** Inside the range. */
+  readonly prompts: number;
   /** The most expensive first, those without a price last. */
   readonly models: readonly CostModelRow[];
   readonly tokens: number;
   /** Of the models with a price. */
   readonly costUsd: number;
+  /** The ids of the models without a price. */
+  readonly unknownModels: readonly string[];
 }
 
-export function summariseCost(sessions: readonly CostSession[]): CostSummary {
+/** The range counts prompts alone: the usage arrives already cut to the shown time. */
+export function summariseCost(
+  sessions: readonly CostSession[],
+  { fromMs, toMs }: PromptRange = { fromMs: 0, toMs: 0 },
+): CostSummary {
   const models = Object.entries(sumByModel(sessions.map(({ usageByModel }) => usageByModel)))
     .map(([modelId, totals]): CostModelRow => {
       const name = friendlyModelName(modelId);
@@ -60,9 +76,12 @@ export function summariseCost(sessions: readonly CostSession[]): CostSummary {
         compareUnits(a.name, b.name),
     );
   return {
+    sessionCount: sessions.length,
+    prompts: sessions.flatMap(({ prompts = [] }) => prompts).filter((atMs) => atMs >= fromMs && atMs < toMs).length,
     models,
     tokens: models.reduce((sum, { tokens }) => sum + tokens, 0),
     costUsd: models.reduce((sum, { costUsd }) => sum + (costUsd ?? 0), 0),
+    unknownModels: models.filter(({ costUsd }) => costUsd === null).map(({ modelId }) => modelId),
   };
 }
 
@@ -82,9 +101,9 @@ export function sumByModel(usages: readonly Readonly<ModelTotals>[]): ModelTotal
 }
 
 /** What the amounts of a summary leave out. */
-export function costFootnotes({ models }: CostSummary): string[] {
+export function costFootnotes({ models, unknownModels }: CostSummary): string[] {
   const listed = models.filter(({ modelId }) => !isCopilotModel(modelId));
-  const unpriced = listed.filter(({ costUsd }) => costUsd === null).map(({ modelId }) => modelId);
+  const unpriced = unknownModels.filter((modelId) => !isCopilotModel(modelId));
   const footnotes: string[] = [];
   if (unpriced.length > 0) footnotes.push(unpricedFootnote(unpriced));
   if (listed.length < models.length) {
@@ -121,6 +140,27 @@ export function promptCountText(count: number): string {
     },
     formatCount(count),
   );
+}
+
+export function sessionCountText(count: number): string {
+  return tf(
+    {
+      de: (text: string) => `${text} ${count === 1 ? 'Session' : 'Sessions'}`,
+      en: (text: string) => `${text} ${count === 1 ? 'session' : 'sessions'}`,
+    },
+    formatCount(count),
+  );
+}
+
+/** Stands where an amount would that has no price. */
+export function creditsOrUnknown(credits: number | null): string {
+  return credits === null ? t({ de: 'unbekannt', en: 'unknown' }) : formatCredits(credits);
+}
+
+/** Credits are never added into money: they follow it, or stand alone. */
+export function withCredits(money: string | null, credits: number | null): string {
+  if (money === null) return creditsOrUnknown(credits);
+  return credits === null ? money : `${money} · ${formatCredits(credits)}`;
 }
 
 /** Stands where the table of models would. */

@@ -1,4 +1,5 @@
 import { AGENT_TRACK_IDS, type AgentTrackId, trackOfAgent } from '../../shared/agents/tracks.js';
+import type { AgentKind } from '../../shared/model/signals.js';
 
 /** The same in both languages. */
 export const AGENT_TRACK_LABELS: Readonly<Record<AgentTrackId, string>> = {
@@ -6,6 +7,11 @@ export const AGENT_TRACK_LABELS: Readonly<Record<AgentTrackId, string>> = {
   codex: 'Codex',
   copilot: 'Copilot',
 };
+
+/** The window's name of an agent. */
+export function agentName(agent: AgentKind): string {
+  return AGENT_TRACK_LABELS[trackOfAgent(agent)];
+}
 
 interface AgentSessionLike {
   readonly agent?: unknown;

@@ -3,7 +3,8 @@ import { test } from 'node:test';
 import type { AgentUsageGroup, AgentUsageReport } from '../../../src/shared/agents/usage.js';
 import type { AgentKind } from '../../../src/shared/model/signals.js';
 import { buildSessionTooltip } from '../../../src/ui/shared/agentSessionTooltip.js';
-import { agentSubscriptionNote, formatHm, sessionUsage } from '../../../src/ui/shared/agentUsageTexts.js';
+import { sessionUsage } from '../../../src/ui/shared/agentSessionUsage.js';
+import { agentSubscriptionNote, formatHm } from '../../../src/ui/shared/agentUsageTexts.js';
 import { tooltipText } from '../../../src/ui/shared/tooltipContent.js';
 
 const MINUTE_MS = 60_000;
