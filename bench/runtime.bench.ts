@@ -41,7 +41,8 @@ const runtime = await TrackerRuntime.create({
   },
 });
 const createMs = performance.now() - beginMs;
-await runtime.start();
+runtime.start();
+await runtime.whenServing();
 const backupExists = async () => {
   while (runtime.latestBackup()?.dayKey !== dayKeyOf(clock.now())) await wait(5);
 };

@@ -1,157 +1,161 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
-import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { TrackerRuntimeOptions } from '../../src/core/runtime/runtimeOptions.js';
-import type { TrackerRuntime } from '../../src/core/runtime/trackerRuntime.js';
-import { RuntimeHost } from '../../src/main/runtimeHost.js';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { type TestContext, test } from 'node:test';
+import Database from 'better-sqlite3';
+import { DATABASE_FILE_NAME } from '../../src/core/runtime/runtimeOptions.js';
+import { RuntimeHost, type RuntimeHostOptions } from '../../src/main/runtimeHost.js';
 import { parseConfig, type TrackerConfig } from '../../src/shared/config/schema.js';
 import { setLanguage } from '../../src/shared/i18n/texts.js';
+import { later, rows, TestMachine } from '../core/runtime/machine.js';
+import { runtimeOf } from './channels/testWindow.js';
 
-/** Stands for a runtime: the host only starts, stops and asks it. */
-class StandIn {
-  readonly signalWrites = 10;
-  lastWindowPollMs: number | null = null;
-  displayConfigs = 0;
-  running = false;
-  stops = 0;
-  #endStart: () => void = () => {};
-  readonly listeners = new Set<() => void>();
+const NO_API = parseConfig({ api: { enabled: false } });
+const WITH_API = parseConfig({});
+const listening = async () => ({ port: 41337, close: async () => {} });
 
-  constructor(
-    readonly config: TrackerConfig,
-    readonly startError: string | null,
-    readonly isSlow: boolean,
-    readonly storeStartup: { readonly kind: string },
-  ) {}
-
-  async start(): Promise<void> {
-    if (this.startError !== null) throw new Error(this.startError);
-    this.running = true;
-    if (this.isSlow) {
-      await new Promise<void>((resolve) => {
-        this.#endStart = resolve;
-      });
-    }
-  }
-
-  async stop(): Promise<void> {
-    this.stops += 1;
-    this.running = false;
-    this.#endStart();
-  }
-
-  status() {
-    if (!this.running) throw new Error('the store is closed');
-    return { recording: true, apiEnabled: this.config.api.enabled, apiPort: this.config.api.port, errors: [] };
-  }
-
-  onStatusChange(listener: () => void): () => void {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  }
-
-  tell(): void {
-    for (const listener of this.listeners) listener();
-  }
-
-  applyDisplayConfig(): void {
-    this.displayConfigs += 1;
-  }
-}
-
-async function createHost(store = 'ok') {
+async function createHost(t: TestContext, options: Partial<RuntimeHostOptions> = {}, machine = new TestMachine(t)) {
   setLanguage('en');
-  const made: StandIn[] = [];
-  const next = { startError: null as string | null, isSlow: false, store };
-  const applied: TrackerConfig[] = [];
-  const config = parseConfig({ api: { enabled: false } });
   const host = await RuntimeHost.create({
-    userDataPath: '/nowhere',
-    config,
+    userDataPath: machine.userDataPath,
+    config: NO_API,
     appVersion: '1',
-    platform: {} as TrackerRuntimeOptions['platform'],
-    onConfigApplied: (each) => applied.push(each),
-    createRuntime: async (options) => {
-      const runtime = new StandIn(options.config, next.startError, next.isSlow, { kind: next.store });
-      made.push(runtime);
-      return runtime as unknown as TrackerRuntime;
-    },
+    clock: machine.clock,
+    platform: machine.platform(),
+    onStoreProblem: (problem) => machine.problems.push(problem),
+    createRuntime: (each) => machine.create(each),
+    ...options,
   });
-  return { host, made, next, applied, config };
+  t.after(() => host.stop('quit'));
+  const database = () => new Database(path.join(machine.userDataPath, DATABASE_FILE_NAME));
+  return { host, machine, database };
 }
 
-const changed = (config: TrackerConfig): TrackerConfig => ({ ...config, git: { ...config.git, enabled: false } });
+const changed = (config: TrackerConfig): TrackerConfig => ({ ...config, retentionDays: config.retentionDays + 1 });
+const errorCodes = (host: RuntimeHost) => host.status().errors.map(({ code }) => code);
 
-test('a change of display settings keeps the runtime, any other replaces it', async () => {
-  const { host, made, applied, config } = await createHost();
-  let notices = 0;
-  host.onStatusChange(() => {
-    notices += 1;
-  });
-  assert.deepEqual(await host.applyConfig({ ...config, ui: { ...config.ui, language: 'de' } }), { restarted: false });
-  assert.equal(made.length, 1);
-  assert.equal(made[0]?.displayConfigs, 1);
+test('a change of display settings keeps the runtime, any other replaces it', async (t) => {
+  const applied: TrackerConfig[] = [];
+  const { host, machine } = await createHost(t, { onConfigApplied: (config) => applied.push(config) });
+  const first = runtimeOf(host);
+  await machine.pass(10);
+  const german: TrackerConfig = { ...NO_API, ui: { ...NO_API.ui, language: 'de' } };
+  assert.deepEqual(await host.applyConfig(german), { restarted: false });
+  assert.equal(runtimeOf(host), first);
+  assert.equal(first.config, german);
 
-  assert.deepEqual(await host.applyConfig(changed(config)), { restarted: true });
-  assert.deepEqual([made.length, made[0]?.running, made[1]?.running], [2, false, true]);
-  assert.equal(notices, 1);
+  const { lastWindowPollMs } = host.health();
+  assert.deepEqual(await machine.end(host.applyConfig(changed(NO_API))), { restarted: true });
+  const second = runtimeOf(host);
+  assert.notEqual(second, first);
   assert.equal(applied.length, 2);
-  assert.equal(host.health().signalWrites, 20);
+  assert.deepEqual(host.health(), { signalWrites: first.signalWrites + second.signalWrites, lastWindowPollMs });
 
-  made[0]?.tell();
-  assert.equal(notices, 1, 'the old runtime is no longer heard');
-  made[1]?.tell();
-  assert.equal(notices, 2);
-});
-
-test('after a failed change the status tells it, and restoring the old settings records again', async () => {
-  const { host, made, next, config } = await createHost();
   let notices = 0;
-  host.onStatusChange(() => {
-    notices += 1;
+  host.onStatusChange(() => notices++);
+  first.applyDisplayConfig(german);
+  assert.equal(notices, 0, 'the old runtime is no longer heard');
+  second.pause(null);
+  assert.ok(notices > 0);
+});
+
+test('nobody waits for folders and repositories, at the start or after a change, and the API only briefly', async (t) => {
+  const machine = new TestMachine(t);
+  const repository = path.join(machine.userDataPath, 'repos', 'shop', '.git');
+  mkdirSync(path.join(repository, 'logs'), { recursive: true });
+  writeFileSync(path.join(repository, 'HEAD'), 'ref: refs/heads/main\n');
+  machine.watching = later().promise;
+  const config = parseConfig({
+    files: { enabled: true, includeFolders: ['/work'] },
+    git: { roots: [path.join(machine.userDataPath, 'repos')] },
   });
-  next.startError = 'no disk';
-  const answer = await host.applyConfig(changed(config));
-  assert.equal(answer.restarted, false);
-  assert.match(answer.warning ?? '', /could not apply them right away: no disk\./);
-  assert.equal(host.status().recording, false);
-  assert.equal(notices, 1);
-  assert.equal(made[1]?.stops, 1, 'the half started runtime gives its resources back');
+  const platform = { ...machine.platform(), runGit: () => new Promise<never>(() => {}) };
+  const { host } = await createHost(t, { config, platform, parts: { startApi: listening } }, machine);
+  assert.deepEqual([host.status().recording, host.status().apiPort], [true, null]);
+  await machine.pass(3);
+  assert.equal(host.status().apiPort, 41337);
 
-  next.startError = null;
-  assert.deepEqual(await host.applyConfig(config), { restarted: true });
-  assert.equal(host.status().recording, true);
+  const change = host.applyConfig({ ...config, api: NO_API.api });
+  await machine.end(host.use((runtime) => runtime.pause(null)));
+  await machine.pass(30);
+  assert.deepEqual(rows(runtimeOf(host), 'tracker.paused'), ['3-33']);
+  assert.deepEqual(await change, { restarted: true });
 });
 
-test('a stop during a change ends the runtime that is about to take over, however long it takes to start', async () => {
-  const { host, made, next, config } = await createHost();
-  next.isSlow = true;
-  const change = host.applyConfig(changed(config));
-  await nextTurn();
-  assert.equal(host.isSwapping, true);
-  assert.equal(host.status().recording, true, 'the last known status');
-  await host.stop('quit');
-  await change;
-  assert.deepEqual(
-    made.map((runtime) => runtime.running),
-    [false, false],
-  );
-  assert.match((await host.applyConfig(config)).warning ?? '', /shutting down/);
-});
-
-test('a database that could not be used at the start is tried again until it can', async (t) => {
-  t.mock.timers.enable({ apis: ['setTimeout'] });
-  const { host, made, next } = await createHost('blocked');
-  const pass = async () => {
-    t.mock.timers.tick(60_000);
-    await host.settled();
-    await nextTurn();
+test('a question that loses its runtime is answered by the next one, an action is not repeated', async (t) => {
+  const { host, machine } = await createHost(t);
+  const slow = later();
+  const count: Parameters<RuntimeHost['use']>[0] = async ({ store }) => {
+    await slow.promise;
+    return store.count();
   };
-  await pass();
-  assert.deepEqual([made.length, made[0]?.running], [2, false]);
-  next.store = 'ok';
-  await pass();
-  assert.equal(made.length, 3);
-  await pass();
-  assert.deepEqual([made.length, made[2]?.running], [3, true]);
+  const [read, used] = [host.read(count), host.use(count)];
+  await machine.end(host.applyConfig(changed(NO_API)));
+  slow.resolve();
+  await assert.rejects(used, /closed/);
+  assert.equal(await read, runtimeOf(host).store.count());
+  await assert.rejects(
+    host.read(() => Promise.reject(new Error('its own fault'))),
+    /its own fault/,
+  );
+});
+
+test('settings that could not be applied are an open error, and are tried again every minute', async (t) => {
+  const { host, machine, database } = await createHost(t);
+  const other = database();
+  const version = Number(other.pragma('user_version', { simple: true }));
+  other.pragma(`user_version = ${version + 1}`);
+  const config = changed(NO_API);
+  const answer = await machine.end(host.applyConfig(config));
+  assert.equal(answer.restarted, false);
+  assert.match(answer.warning ?? '', /could not apply them right away: .*Recording has stopped/);
+  assert.deepEqual([host.state.kind, host.status().recording, errorCodes(host)], ['blocked', false, ['start_failed']]);
+  assert.equal(host.config, config);
+  assert.equal(await host.read((runtime) => runtime.config), config);
+
+  await machine.pass(61);
+  assert.equal(host.state.kind, 'blocked');
+  other.pragma(`user_version = ${version}`);
+  other.close();
+  await machine.pass(61);
+  assert.deepEqual([host.state.kind, host.status().recording, errorCodes(host)], ['running', true, []]);
+  assert.equal(runtimeOf(host).config.retentionDays, config.retentionDays);
+});
+
+test('a blocked database is told once, is not taken for a port in use, and is tried again', async (t) => {
+  const machine = new TestMachine(t);
+  await (await machine.start()).stop('quit');
+  const other = new Database(path.join(machine.userDataPath, DATABASE_FILE_NAME));
+  other.exec('PRAGMA locking_mode = EXCLUSIVE; BEGIN IMMEDIATE');
+  const { host } = await createHost(t, { config: WITH_API, parts: { startApi: listening } }, machine);
+  assert.deepEqual(errorCodes(host), ['database_locked']);
+  assert.deepEqual(await machine.end(host.applyConfig(changed(WITH_API))), { restarted: true });
+  other.close();
+  await machine.pass(60);
+  await machine.until(() => host.status().apiPort !== null);
+  assert.equal(host.status().recording, true);
+  assert.equal(machine.problems.length, 1);
+});
+
+test('a port in use is told with the save', async (t) => {
+  const { host, machine } = await createHost(t, { parts: { startApi: () => Promise.reject(new Error('in use')) } });
+  const change = host.applyConfig(WITH_API);
+  await machine.pass(1);
+  assert.match((await machine.end(change)).warning ?? '', /could not bind port 41337/);
+});
+
+test('after a stop during a change no runtime is left, and nobody gets one', async (t) => {
+  const { host, machine } = await createHost(t);
+  const first = runtimeOf(host);
+  const change = host.applyConfig(changed(NO_API));
+  assert.equal(host.state.kind, 'takingOver');
+  assert.equal(host.status().recording, true, 'the last known status');
+  const refused = assert.rejects(
+    host.use(() => {}),
+    /shutting down/,
+  );
+  await machine.end(Promise.all([host.stop('quit'), change, refused]));
+  assert.throws(() => first.store.count(), /closed/);
+  assert.equal(host.state.kind, 'stopped');
+  assert.match((await host.applyConfig(NO_API)).warning ?? '', /shutting down/);
 });

@@ -101,7 +101,7 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   const pause = new PauseController(store, clock, observations);
   const demoFolder = isDemo ? userDataPath : null;
   const collectors = createCollectors({ store, observations, clock, config, errors, platform, parts, demoFolder });
-  const tokens = new TokenFileStore(path.join(userDataPath, TOKEN_FILE_NAME), clock);
+  const tokens = options.tokens ?? new TokenFileStore(path.join(userDataPath, TOKEN_FILE_NAME), clock);
   const shared = { backupsPath, clock, collectors, errors, gate, guard, log, notify, observations, pause, store };
 
   const timers = new TimerTable();

@@ -4,7 +4,7 @@ import { fieldOf } from '../../core/ipc/payload.js';
 import { validateDayKey } from '../../core/ipc/rangeRequests.js';
 import type { BrainProblem, BrainResult } from '../../shared/bridge/assistant.js';
 import { type BilingualText, t } from '../../shared/i18n/texts.js';
-import { readableRuntime, refusal } from './answers.js';
+import { refusal } from './answers.js';
 import {
   type Assistant,
   type AssistantMaterial,
@@ -23,14 +23,10 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
     requestsOut.add(request);
     try {
       if (assistant.settings().model === '') return noAnswer(t(NO_MODEL), 'settings');
-      const runtime = await readableRuntime(host);
-      const material = {
-        runtime,
-        repos: repos?.() ?? runtime.repositories(),
-        nowMs: nowMs(),
-        signal: request.signal,
-      };
-      return { ok: true, value: await call(material) };
+      const value = await host.use((runtime) =>
+        call({ runtime, repos: repos?.() ?? runtime.repositories(), nowMs: nowMs(), signal: request.signal }),
+      );
+      return { ok: true, value };
     } catch (error) {
       return noAnswer(messageOf(error), problemOf(error));
     } finally {

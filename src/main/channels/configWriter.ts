@@ -12,23 +12,17 @@ export type WriteResult =
 export class ConfigWriter {
   // A change that began during another would merge into the outdated configuration and save it over the newer file.
   readonly #queue = createSerialQueue();
-  #saved: TrackerConfig;
 
-  constructor(private readonly host: RuntimeHost) {
-    this.#saved = host.config;
-  }
+  constructor(private readonly host: RuntimeHost) {}
 
-  /**
-   * The configuration as the file has it. Only after a change that could not be applied does the running one differ;
-   * whoever started from that one would undo what the user has saved.
-   */
+  /** The configuration as the file has it. */
   get saved(): TrackerConfig {
-    return this.#saved;
+    return this.host.config;
   }
 
   /** Runs a change when all earlier ones are in effect. */
   change<Result>(step: (saved: TrackerConfig) => Promise<Result>): Promise<Result> {
-    return this.#queue(() => step(this.#saved));
+    return this.#queue(() => step(this.saved));
   }
 
   /** Checks, writes and applies a configuration. Belongs into a step of `change`, like `write`. */
@@ -46,7 +40,6 @@ export class ConfigWriter {
       const what = { de: 'config.json konnte nicht geschrieben werden', en: 'config.json could not be written' };
       return { ok: false, message: failureText(what, error) };
     }
-    this.#saved = config;
     return { ok: true, ...(await this.host.applyConfig(config)) };
   }
 }

@@ -4,7 +4,7 @@ import { uiDataInfo } from '../../core/ipc/uiDataInfo.js';
 import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
 import { startOfLocalDay, startOfNextLocalDay } from '../../shared/attribution/localDays.js';
 import type { MsRange } from '../../shared/bridge/trackerApi.js';
-import { readableRuntime, refusal } from './answers.js';
+import { refusal } from './answers.js';
 import type { ConfigWriter } from './configWriter.js';
 import type { IpcContext, TrackerHandlers } from './ipcContext.js';
 
@@ -20,23 +20,22 @@ export function dataChannels({ analytics, host, nowMs = Date.now }: IpcContext, 
     });
 
   return {
-    'tracker:data-info': async () => info(await readableRuntime(host)),
+    'tracker:data-info': () => host.read(info),
 
     'tracker:data-count': async (payload) => {
       const request = validateDeleteRequest(payload);
       if (!request.ok) return refusal(request.error.message);
       const bounds = deleteBounds(request.value, nowMs());
-      const { store } = await readableRuntime(host);
+      const { fromMs, toMs } = bounds ?? { fromMs: 0, toMs: Number.MAX_SAFE_INTEGER };
       try {
-        const { fromMs, toMs } = bounds ?? { fromMs: 0, toMs: Number.MAX_SAFE_INTEGER };
-        const counts = bounds === null ? [store.count()] : store.countsByTypeInRange(fromMs, toMs).values();
-        return {
-          ok: true,
-          value: {
+        const value = await host.read(({ store }) => {
+          const counts = bounds === null ? [store.count()] : store.countsByTypeInRange(fromMs, toMs).values();
+          return {
             rows: [...counts].reduce((sum, count) => sum + count, 0),
             notes: request.value.notes ? store.notesBetween(fromMs, toMs).length : 0,
-          },
-        };
+          };
+        });
+        return { ok: true, value };
       } catch (error) {
         const what = { de: 'Die Anzahl konnte nicht ermittelt werden', en: 'The count could not be determined' };
         return refusal(failureText(what, error));
@@ -48,18 +47,18 @@ export function dataChannels({ analytics, host, nowMs = Date.now }: IpcContext, 
       if (!request.ok) return refusal(request.error.message);
       const { notes } = request.value;
       const bounds = deleteBounds(request.value, nowMs());
-      const runtime = await host.settled();
       analytics?.clear();
       try {
-        const report =
+        const report = await host.use(async (runtime) =>
           bounds === null
             ? await runtime.wipeAll(notes)
             : {
                 ...(await runtime.deleteRange(bounds.fromMs, bounds.toMs, notes)),
                 clearedStateKeys: 0,
                 seededAtNow: false,
-              };
-        return { ok: true, value: { ...report, info: info(runtime) } };
+              },
+        );
+        return { ok: true, value: { ...report, info: await host.read(info) } };
       } catch (error) {
         return refusal(failureText({ de: 'Löschen fehlgeschlagen', en: 'Deleting failed' }, error));
       } finally {

@@ -13,32 +13,36 @@ import {
 import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
 import { configSourceLabels } from '../../shared/config/recordingSetup.js';
 import { type BilingualText, t } from '../../shared/i18n/texts.js';
-import { accept, readableRuntime } from './answers.js';
+import { accept } from './answers.js';
 import { type IpcContext, NOT_AVAILABLE, type TrackerHandlers } from './ipcContext.js';
 
 /** What the window reads of recorded days. A failure rejects the request with one sentence. */
 export function dayChannels({ analytics, host, nowMs = Date.now, repos, sourceLabels }: IpcContext) {
   const days = new DayAnswers();
   const reposOf = (runtime: TrackerRuntime) => repos?.() ?? runtime.repositories();
+  const read = <Value>(what: BilingualText, question: (runtime: TrackerRuntime) => Value | Promise<Value>) =>
+    host.read(question).catch((error: unknown) => {
+      throw new Error(failureText(what, error));
+    });
   return {
     'tracker:day': async (payload) => {
       const dayKey = accept(validateDayKey(fieldOf(payload, 'dayKey')));
-      const runtime = await readableRuntime(host);
-      return days.answer({
-        dayKey,
-        ...dayKeyBounds(dayKey),
-        runtime,
-        config: host.config,
-        repos: reposOf(runtime),
-        sourceLabels: sourceLabels ?? configSourceLabels(host.config),
-        now: nowMs,
-      });
+      return host.read((runtime) =>
+        days.answer({
+          dayKey,
+          ...dayKeyBounds(dayKey),
+          runtime,
+          config: host.config,
+          repos: reposOf(runtime),
+          sourceLabels: sourceLabels ?? configSourceLabels(host.config),
+          now: nowMs,
+        }),
+      );
     },
 
     'tracker:agent-usage': async (payload) => {
       const { ranges, groupBy } = accept(validateAgentUsageRequest(payload));
-      const runtime = await readableRuntime(host);
-      return orSay(USAGE_FAILED, () => {
+      return read(USAGE_FAILED, (runtime) => {
         const spans = ranges.map(({ fromMs, toMs }) => ({ beginMs: fromMs, endMs: toMs }));
         const [report] = runtime.agentUsageReports(spans, [groupBy], reposOf(runtime));
         if (report === undefined) throw new Error('no report');
@@ -48,14 +52,12 @@ export function dayChannels({ analytics, host, nowMs = Date.now, repos, sourceLa
 
     'tracker:active-days': async (payload) => {
       const dayKeys = accept(validateActiveDaysRequest(payload));
-      const { store } = await readableRuntime(host);
-      return orSay(ACTIVE_TIME_FAILED, () => activeDays(store, dayKeys, nowMs()));
+      return read(ACTIVE_TIME_FAILED, ({ store }) => activeDays(store, dayKeys, nowMs()));
     },
 
     'tracker:analytics': async (payload) => {
       const request = accept(validateAnalyticsRequest(payload));
-      await readableRuntime(host);
-      return orSay(ANALYTICS_FAILED, () => {
+      return read(ANALYTICS_FAILED, () => {
         if (analytics === undefined) throw new Error(t(NOT_AVAILABLE));
         return analytics.compute(request);
       });
@@ -63,28 +65,18 @@ export function dayChannels({ analytics, host, nowMs = Date.now, repos, sourceLa
 
     'tracker:topic-blocks': async (payload) => {
       const { fromMs, toMs } = dayKeyBounds(accept(validateDayKey(fieldOf(payload, 'dayKey'))));
-      const runtime = await readableRuntime(host);
-      return orSay(TOPICS_FAILED, () => runtime.topicBlocksOfDay(fromMs, toMs));
+      return read(TOPICS_FAILED, (runtime) => runtime.topicBlocksOfDay(fromMs, toMs));
     },
 
     'tracker:process-names': async () => {
-      const { store } = await readableRuntime(host);
       try {
-        return todaysProcessNames(store, Date.now());
+        return await host.read(({ store }) => todaysProcessNames(store, Date.now()));
       } catch {
         // The list only spares the user some typing.
         return [];
       }
     },
   } satisfies Partial<TrackerHandlers>;
-}
-
-async function orSay<Value>(what: BilingualText, work: () => Value | Promise<Value>): Promise<Value> {
-  try {
-    return await work();
-  } catch (error) {
-    throw new Error(failureText(what, error));
-  }
 }
 
 const USAGE_FAILED: BilingualText = {

@@ -6,7 +6,7 @@ import { pairedCalendarOrigin } from '../../core/ipc/uiPairing.js';
 import type { UiUpdateStatus } from '../../shared/bridge/data.js';
 import { WEBSITE_HOST } from '../../shared/config/origins.js';
 import { t, tf } from '../../shared/i18n/texts.js';
-import { openOutside, readableRuntime } from './answers.js';
+import { openOutside } from './answers.js';
 import type { IpcContext, TrackerHandlers } from './ipcContext.js';
 import { CALENDAR_PATH } from './pairingChannels.js';
 
@@ -42,8 +42,7 @@ export function desktopChannels({ getWindow, host, legacyCopies, shell, updates 
     'tracker:calendar-open': async (payload) => {
       const dayKey = validateDayKey(fieldOf(payload, 'dayKey'));
       if (!dayKey.ok) return dayKey.error.message;
-      const { tokens } = await readableRuntime(host);
-      const origin = pairedCalendarOrigin(tokens.list(), host.config.api.allowedOrigins);
+      const origin = pairedCalendarOrigin(host.tokens.list(), host.config.api.allowedOrigins);
       if (origin === null) return t(NO_CALENDAR);
       return openOutside(desktop, `${origin}${CALENDAR_PATH}?date=${dayKey.value}`);
     },

@@ -10,7 +10,7 @@ import type { RuntimeHost } from '../runtimeHost.js';
 import { ChannelFrame, type ChannelFrameOptions } from './channelFrame.js';
 
 export interface NoteIpcContext extends ChannelFrameOptions, Pick<NoteListeners, 'onSaved' | 'onEnded'> {
-  readonly host: Pick<RuntimeHost, 'settled'>;
+  readonly host: Pick<RuntimeHost, 'read' | 'use'>;
   readonly log: Pick<TrackerLog, 'write'>;
   readonly locale: () => UiLocale;
   readonly window: { hide(): void; resize(height: number): void };
@@ -26,10 +26,10 @@ export function registerNoteIpc(context: NoteIpcContext): Off {
   const frame = new ChannelFrame(context);
 
   frame.handle('note:locale', locale);
-  frame.handle('note:context', async () => readNoteContext(await host.settled(), nowMs(), process.platform, onFailure));
+  frame.handle('note:context', () => readNoteContext(host, nowMs(), process.platform, onFailure));
   // Between the runtime and the answer nothing waits: two requests never mix.
-  frame.handle('note:save', async (payload) => saveNote((await host.settled()).store, payload, nowMs(), listeners));
-  frame.handle('note:end', async (payload) => endNote((await host.settled()).store, payload, nowMs(), listeners));
+  frame.handle('note:save', (payload) => host.use(({ store }) => saveNote(store, payload, nowMs(), listeners)));
+  frame.handle('note:end', (payload) => host.use(({ store }) => endNote(store, payload, nowMs(), listeners)));
   frame.handle('note:close', () => window.hide());
   frame.handle('note:resize', (payload) => {
     const height = validateNoteWindowHeight(fieldOf(payload, 'height'));

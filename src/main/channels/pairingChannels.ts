@@ -10,12 +10,11 @@ import { fieldOf } from '../../core/ipc/payload.js';
 import { defaultTokenLabel, toUiPairing, toUiToken } from '../../core/ipc/uiPairing.js';
 import { toUiStatus } from '../../core/ipc/uiStatus.js';
 import { validatePairingAnswer } from '../../core/pairing/pairingInput.js';
-import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
 import type { UiPairing } from '../../shared/bridge/pairing.js';
 import { isRemovableOrigin, PRODUCTION_ORIGINS } from '../../shared/config/origins.js';
 import type { TrackerConfig } from '../../shared/config/schema.js';
 import { t } from '../../shared/i18n/texts.js';
-import { openOutside, readableRuntime, refusal } from './answers.js';
+import { openOutside, refusal } from './answers.js';
 import type { ConfigWriter } from './configWriter.js';
 import type { IpcContext, TrackerHandlers } from './ipcContext.js';
 
@@ -27,24 +26,23 @@ const PAIRING_CALENDAR_URL = `${PRODUCTION_ORIGINS[0]}${CALENDAR_PATH}?novlet=pa
 /** The connection to the calendar: its addresses, its tokens and the API. */
 export function pairingChannels(context: IpcContext, config: ConfigWriter) {
   const { demoPairing, host, pairing, shell, telemetry } = context;
+  const { tokens } = host;
   const status = () => toUiStatus(host.status());
-  const view = (runtime: TrackerRuntime): UiPairing =>
-    toUiPairing(config.saved, runtime, status(), pairing?.list() ?? []);
+  const view = (): Promise<UiPairing> =>
+    host.read((runtime) => toUiPairing(config.saved, runtime, status(), pairing?.list() ?? []));
 
   /** Saves what `change` makes of the API's section and answers the new view. */
   const changeApi = async (saved: TrackerConfig, change: Partial<TrackerConfig['api']>) => {
     const written = await config.persist({ ...saved, api: { ...saved.api, ...change } });
-    return written.ok ? ({ ok: true, value: view(host.runtime) } as const) : written;
+    return written.ok ? ({ ok: true, value: await view() } as const) : written;
   };
 
   return {
-    'tracker:pairing': async () => view(await readableRuntime(host)),
+    'tracker:pairing': view,
 
     'tracker:pairing-answer': async (payload) => {
       const answer = validatePairingAnswer(payload);
       if (!answer.ok) return answer;
-      // A token that a stopping runtime writes would be lost to the next one.
-      await host.settled();
       return (
         pairing?.answer(answer.request, answer.allow) ??
         refusal(t({ de: 'Koppeln per Klick gibt es hier nicht.', en: 'One-click pairing is not available here.' }))
@@ -54,7 +52,6 @@ export function pairingChannels(context: IpcContext, config: ConfigWriter) {
     'tracker:pairing-open-calendar': () => openOutside(shell.desktop, PAIRING_CALENDAR_URL),
 
     'tracker:token-create': async (payload) => {
-      const { tokens } = await host.settled();
       const origin = validateKnownOrigin(payload, config.saved.api.allowedOrigins);
       if (!origin.ok) return refusal(origin.error.message);
       const label = validateLabel(payload);
@@ -74,16 +71,15 @@ export function pairingChannels(context: IpcContext, config: ConfigWriter) {
     },
 
     'tracker:token-revoke': async (payload) => {
-      const runtime = await host.settled();
       const id = validateTokenId(
         payload,
-        runtime.tokens.list().map((token) => token.id),
+        tokens.list().map((token) => token.id),
       );
       if (!id.ok) return refusal(id.error.message);
       try {
-        runtime.tokens.revoke(id.value);
+        tokens.revoke(id.value);
         telemetry?.track('pairing_changed', { action: 'revoked' });
-        return { ok: true, value: view(runtime) };
+        return { ok: true, value: await view() };
       } catch (error) {
         return refusal(failureText(NOT_REVOKED, error));
       }
@@ -108,7 +104,7 @@ export function pairingChannels(context: IpcContext, config: ConfigWriter) {
         if (!origin.ok) return refusal(origin.error.message);
         try {
           // Tokens that outlived an earlier removal of this address would be valid again.
-          host.runtime.tokens.revokeForOrigin(origin.value);
+          tokens.revokeForOrigin(origin.value);
         } catch (error) {
           return refusal(failureText(NOT_REVOKED, error));
         }
@@ -139,7 +135,7 @@ export function pairingChannels(context: IpcContext, config: ConfigWriter) {
         const warning = [written.warning, problem].filter(Boolean).join(' ');
         return {
           ok: true,
-          value: { revokedTokens, pairing: view(host.runtime), ...(warning !== '' && { warning }) },
+          value: { revokedTokens, pairing: await view(), ...(warning !== '' && { warning }) },
         };
       }),
 
@@ -152,7 +148,7 @@ export function pairingChannels(context: IpcContext, config: ConfigWriter) {
 
   function revokeAll(origin: string): { readonly revokedTokens: number; readonly problem?: string } {
     try {
-      const revokedTokens = host.runtime.tokens.revokeForOrigin(origin);
+      const revokedTokens = tokens.revokeForOrigin(origin);
       if (revokedTokens > 0) telemetry?.track('pairing_changed', { action: 'revoked' });
       return { revokedTokens };
     } catch (error) {

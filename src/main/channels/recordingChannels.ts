@@ -14,21 +14,20 @@ export function recordingChannels({ host, nowMs = Date.now }: IpcContext) {
   return {
     'tracker:pause': async (payload) => {
       const minutes = validatePauseMinutes(payload);
-      if (minutes.ok) (await host.settled()).pause(minutes.value);
+      if (minutes.ok) await host.use((runtime) => runtime.pause(minutes.value));
       return status();
     },
 
     'tracker:resume': async () => {
-      (await host.settled()).resume();
+      await host.use((runtime) => runtime.resume());
       return status();
     },
 
     'tracker:note-update': async (payload) => {
       const request = validateNoteUpdateRequest(payload, nowMs());
       if (!request.ok) return refusal(request.error.message);
-      const { store } = await host.settled();
       try {
-        const note = store.updateNote(request.value.id, request.value.patch, Date.now());
+        const note = await host.use(({ store }) => store.updateNote(request.value.id, request.value.patch, Date.now()));
         return note === null ? refusal(t(NOTE_GONE)) : { ok: true, value: toUiNote(note) };
       } catch (error) {
         // The store names the field in front of the sentence.
@@ -40,8 +39,8 @@ export function recordingChannels({ host, nowMs = Date.now }: IpcContext) {
     'tracker:note-delete': async (payload) => {
       const id = validateNoteId(fieldOf(payload, 'id'));
       if (!id.ok) return refusal(id.error.message);
-      const { store } = await host.settled();
-      return store.deleteNote(id.value) ? { ok: true, value: true } : refusal(t(NOTE_GONE));
+      const wasThere = await host.use(({ store }) => store.deleteNote(id.value));
+      return wasThere ? { ok: true, value: true } : refusal(t(NOTE_GONE));
     },
   } satisfies Partial<TrackerHandlers>;
 }

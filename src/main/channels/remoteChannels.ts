@@ -79,15 +79,7 @@ export function remoteChannels(context: IpcContext, config: ConfigWriter) {
       return asked(remoteSettings, (service) => service.checkRoot(alias.value, root.value));
     },
 
-    'remote:status': () => {
-      if (host.isSwapping) return [];
-      try {
-        return host.runtime.remoteHostStatuses();
-      } catch {
-        // The runtime is shutting down.
-        return [];
-      }
-    },
+    'remote:status': () => host.remoteHostStatuses(),
 
     'remote:remove': (payload) =>
       config.change(async (saved): Promise<IpcAnswer<RemoteHostRemoved>> => {
@@ -97,14 +89,14 @@ export function remoteChannels(context: IpcContext, config: ConfigWriter) {
         if (!deleteData.ok) return refusal(deleteData.error.message);
         const hostId = checked.value;
         try {
-          markHostRemoval(host.runtime.store, hostId, deleteData.value);
+          await host.use(({ store }) => markHostRemoval(store, hostId, deleteData.value));
         } catch (error) {
           return refusal(failureText(NOT_DELETED, error));
         }
         const hosts = saved.remote.hosts.filter(({ id }) => id !== hostId);
         const written = await config.persist({ ...saved, remote: { ...saved.remote, hosts } });
         if (!written.ok) return written;
-        const { deleted, problem } = deleteData.value ? deleteHost(hostId) : {};
+        const { deleted, problem } = deleteData.value ? await deleteHost(hostId) : {};
         const warning = [written.warning, problem].filter(Boolean).join(' ');
         return {
           ok: true,
@@ -118,9 +110,11 @@ export function remoteChannels(context: IpcContext, config: ConfigWriter) {
       }),
   } satisfies Partial<TrackerHandlers>;
 
-  function deleteHost(hostId: string): { readonly deleted?: RemoteHostRemoved['deleted']; readonly problem?: string } {
+  async function deleteHost(
+    hostId: string,
+  ): Promise<{ readonly deleted?: RemoteHostRemoved['deleted']; readonly problem?: string }> {
     try {
-      return { deleted: host.runtime.deleteRemovedHosts().get(hostId) };
+      return { deleted: await host.use((runtime) => runtime.deleteRemovedHosts().get(hostId)) };
     } catch (error) {
       return { problem: `${failureText(NOT_DELETED, error)}.` };
     } finally {

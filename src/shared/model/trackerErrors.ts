@@ -31,6 +31,7 @@ export type ErrorCode =
   | 'invalid_config'
   // store
   | 'database_locked'
+  | 'start_failed'
   | 'database_recovered'
   | 'write_failed'
   | 'integrity_check_failed'

@@ -49,7 +49,7 @@ export class TestMachine {
 
   constructor(private readonly t: TestContext) {
     this.userDataPath = tempFolder(t);
-    t.mock.timers.enable({ apis: ['setInterval', 'setTimeout'] });
+    mockTimers(t);
   }
 
   /** Creates a runtime that is stopped with the test. Today's backup exists already, unless the test wants to see one. */
@@ -70,7 +70,7 @@ export class TestMachine {
       userDataPath: this.userDataPath,
       config: parseConfig({ api: { enabled: options.parts?.startApi !== undefined }, ...config }),
       appVersion: '1.2.3',
-      platform: this.#platform(),
+      platform: this.platform(),
       clock: this.clock,
       onStoreProblem: (problem) => this.problems.push(problem),
       ...options,
@@ -81,7 +81,8 @@ export class TestMachine {
 
   async start(options: Parameters<TestMachine['create']>[0] = {}): Promise<TrackerRuntime> {
     const runtime = await this.create(options);
-    await runtime.start();
+    runtime.start();
+    await this.end(runtime.whenServing());
     return runtime;
   }
 
@@ -124,7 +125,7 @@ export class TestMachine {
     this.#powerListener(event);
   }
 
-  #platform(): RuntimePlatform {
+  platform(): RuntimePlatform {
     return {
       createIdleProvider: () => ({ getIdleSeconds: () => this.idleSeconds, isLocked: () => this.locked }),
       createPowerEvents: () => ({
@@ -161,6 +162,27 @@ export class TestMachine {
       runGit: defaultRunGit,
     };
   }
+}
+
+/**
+ * Work of an earlier test that ends late, such as a check on another thread, clears its timer then. The mock would
+ * take it for the timer that now stands in its place in the queue.
+ */
+function mockTimers(t: TestContext): void {
+  t.mock.timers.enable({ apis: ['setInterval', 'setTimeout'] });
+  const { setInterval, setTimeout, clearTimeout } = globalThis;
+  const own = new Set<unknown>();
+  const noting = (set: (run: () => void, ms?: number) => unknown) => (run: () => void, ms?: number) => {
+    const timer = set(run, ms);
+    own.add(timer);
+    return timer;
+  };
+  // The end of the test puts the real ones back.
+  Object.assign(globalThis, {
+    setInterval: noting(setInterval),
+    setTimeout: noting(setTimeout),
+    clearTimeout: (timer: NodeJS.Timeout) => own.delete(timer) && clearTimeout(timer),
+  });
 }
 
 export function window(title: string): ActiveWindowInfo {

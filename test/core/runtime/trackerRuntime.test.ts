@@ -49,10 +49,10 @@ test('a pause during a slow start stays a pause', async (t) => {
   const subscribed = later();
   machine.watching = subscribed.promise;
   const runtime = await machine.create({ config: FILES });
-  const started = runtime.start();
+  runtime.start();
   runtime.pause(null);
   subscribed.resolve();
-  await started;
+  await runtime.whenServing();
   await machine.pass(60);
   assert.equal(machine.watchers.size, 0);
   assert.deepEqual(rows(runtime, 'window.active'), []);
@@ -71,11 +71,11 @@ test('a stop during a slow start leaves nothing behind', async (t) => {
     return { port: 1, close: async () => {} };
   };
   const runtime = await machine.create({ config: FILES, parts: { startApi } });
-  const started = runtime.start();
-  await machine.pass(5);
+  runtime.start();
+  await machine.pass(2);
   await runtime.stop('quit');
   subscribed.resolve();
-  await started;
+  await runtime.whenServing();
   await machine.pass(60);
   assert.equal(apiStarts, 0);
   assert.equal(machine.watchers.size, 0);
@@ -86,7 +86,7 @@ test('an API server that comes up after the stop is closed at once, and a stuck 
   const machine = new TestMachine(t);
   const listening = later<ApiServer>();
   const runtime = await machine.create({ parts: { startApi: () => listening.promise } });
-  const started = runtime.start();
+  runtime.start();
   await machine.pass(1);
   await runtime.stop('quit');
   let closed = false;
@@ -97,7 +97,6 @@ test('an API server that comes up after the stop is closed at once, and a stuck 
   listening.resolve({ port: 1, close });
   await machine.pass(1);
   assert.equal(closed, true);
-  void started;
 
   const second = await machine.start({ parts: { startApi: async () => ({ port: 41337, close }) } });
   assert.equal(second.apiPort, 41337);
@@ -268,7 +267,8 @@ test('a commit is recorded and served to the paired calendar', async (t) => {
       api: { enabled: true, port: 45_000, allowedOrigins: [origin] },
     },
   });
-  await machine.end(runtime.start());
+  runtime.start();
+  await machine.until(() => runtime.apiPort !== null);
   const { token } = runtime.tokens.create(origin);
   const range = `from=${new Date(Date.now() - 60_000).toISOString()}&to=${new Date(Date.now() + 60_000).toISOString()}`;
   const answer = await fetch(`http://127.0.0.1:${runtime.apiPort}/api/v1/signals?types=git.commit&${range}`, {

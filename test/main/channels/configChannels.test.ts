@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { AutostartState } from '../../../src/shared/bridge/status.js';
-import { openWindow, savedConfig } from './testWindow.js';
+import { openWindow, runtimeOf, savedConfig } from './testWindow.js';
 
 test('a settings form cannot bring back what was saved elsewhere since it was opened', async (t) => {
   const window = await openWindow(t);
@@ -50,14 +50,14 @@ test('a form with a fault changes nothing', async (t) => {
 test('a request during a restart waits for the next runtime', async (t) => {
   const { ask, host } = await openWindow(t);
   const form = await ask('tracker:config-get');
+  const before = runtimeOf(host);
   const saving = ask('tracker:config-save', { config: { ...form, retentionDays: 30 } });
-  while (!host.isSwapping) await Promise.resolve();
-  const before = host.runtime;
+  while (host.state.kind !== 'takingOver') await Promise.resolve();
   const [day, status] = await Promise.all([
     ask('tracker:day', { dayKey: '2026-07-06' }),
     ask('tracker:pause', { minutes: 5 }),
   ]);
-  assert.notEqual(host.runtime, before);
+  assert.notEqual(runtimeOf(host), before);
   assert.equal(day.dayKey, '2026-07-06');
   assert.equal(status.paused, true);
   assert.ok((await saving).ok);

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { START_MS } from '../../core/runtime/machine.js';
 import { note, signal } from '../../support/signals.js';
-import { openWindow } from './testWindow.js';
+import { openWindow, runtimeOf } from './testWindow.js';
 
 const HOUR_MS = 3_600_000;
 const YESTERDAY = { fromMs: START_MS - 34 * HOUR_MS, toMs: START_MS - 10 * HOUR_MS };
@@ -12,8 +12,8 @@ test('what is counted is what goes, and the insights keep nothing of it', async 
   const { ask, host } = await openWindow(t, {
     analytics: { clear: () => calls.push('clear'), compute: () => Promise.reject(new Error('not asked')) },
   });
-  const { store } = host.runtime;
-  t.mock.method(host.runtime, 'deleteRange', async (fromMs: number, toMs: number, notes: boolean) => {
+  const { store } = runtimeOf(host);
+  t.mock.method(runtimeOf(host), 'deleteRange', async (fromMs: number, toMs: number, notes: boolean) => {
     calls.push('delete');
     return {
       deletedRows: store.deleteRange(fromMs, toMs),
@@ -44,11 +44,11 @@ test('what is counted is what goes, and the insights keep nothing of it', async 
 
 test('the facts of the data come without numbers when the store is closed', async (t) => {
   const { ask, host } = await openWindow(t);
-  host.runtime.store.upsert(signal({ beginMs: 5, endMs: 6 }));
+  runtimeOf(host).store.upsert(signal({ beginMs: 5, endMs: 6 }));
   const facts = await ask('tracker:data-info');
   assert.deepEqual([facts.oldestMs, facts.journalMode, facts.totalRows > 0], [5, 'wal', true]);
   assert.ok(facts.databaseBytes > 0 && (facts.newestMs ?? 0) > 5);
-  host.runtime.store.close();
+  runtimeOf(host).store.close();
   const { totalRows, oldestMs, newestMs, databasePath } = await ask('tracker:data-info');
   assert.deepEqual([totalRows, oldestMs, newestMs, databasePath], [0, null, null, facts.databasePath]);
 });
@@ -63,7 +63,7 @@ test('the recording pauses for as long as the user asks', async (t) => {
 
 test('the day view can change and delete a note', async (t) => {
   const { ask, host } = await openWindow(t);
-  host.runtime.store.saveNote(note({ id: 'n1', time: START_MS }));
+  runtimeOf(host).store.saveNote(note({ id: 'n1', time: START_MS }));
   const change = (patch: object) => ask('tracker:note-update', { id: 'n1', patch });
   const changed = await change({ text: ' Call ' });
   assert.deepEqual(changed.ok && [changed.value.text, 'createdMs' in changed.value], ['Call', false]);

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { MAX_DAY_SIGNALS } from '../../../src/core/ipc/uiDay.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
 import type { SignalData, SignalType, StoredSignal } from '../../../src/shared/model/signals.js';
-import { openWindow } from './testWindow.js';
+import { openWindow, runtimeOf } from './testWindow.js';
 
 const DAY = { dayKey: '2026-07-01' };
 const at = (hour: number, day = 1) => new Date(2026, 6, day, hour).getTime();
@@ -18,7 +18,7 @@ test('a day is answered with everything on it, and told from an unchanged one by
   const { ask, host, machine } = await openWindow(t, {
     config: { remote: { hosts: [{ id: 'build', sshAlias: 'build', label: 'Build server', enabled: false }] } },
   });
-  const { store } = host.runtime;
+  const { store } = runtimeOf(host);
   store.upsertMany([
     row('window.active', at(9), at(10), { ProcessName: 'Code', WindowTitle: 'a.ts - shop - Visual Studio Code' }),
     row('wifi.connected', at(9), at(10), { SSID: 'office' }),
@@ -56,7 +56,7 @@ test('a day is answered with everything on it, and told from an unchanged one by
 
 test('a day without its usage is shown all the same, and computed again', async (t) => {
   const { ask, host } = await openWindow(t);
-  const reports = t.mock.method(host.runtime, 'agentUsageReports', () => {
+  const reports = t.mock.method(runtimeOf(host), 'agentUsageReports', () => {
     throw new Error('no');
   });
   const day = await ask('tracker:day', DAY);
@@ -68,17 +68,17 @@ test('a day without its usage is shown all the same, and computed again', async 
 test('a day with too many rows keeps its morning', async (t) => {
   const { ask, host } = await openWindow(t);
   const rows = Array.from({ length: MAX_DAY_SIGNALS }, (_, i) => row('user.active', at(8) + i, at(8) + i + 1));
-  host.runtime.store.upsertMany(rows);
+  runtimeOf(host).store.upsertMany(rows);
   const whole = await ask('tracker:day', DAY);
   assert.deepEqual([whole.signals.length, whole.truncated], [MAX_DAY_SIGNALS, false]);
-  host.runtime.store.upsert(row('user.active', at(20), at(21)));
+  runtimeOf(host).store.upsert(row('user.active', at(20), at(21)));
   const cut = await ask('tracker:day', DAY);
   assert.deepEqual([cut.signals.at(-1)?.id, cut.truncated], [rows.at(-1)?.id, true]);
 });
 
 test('a store that cannot be read is a sentence, except for a list that only helps', async (t) => {
   const { ask, host } = await openWindow(t);
-  host.runtime.store.close();
+  runtimeOf(host).store.close();
   await assert.rejects(ask('tracker:day', DAY), /^Error: The day could not be read: /);
   await assert.rejects(ask('tracker:active-days', { dayKeys: ['2026-07-01'] }), /^Error: The active time of the week/);
   assert.deepEqual(await ask('tracker:process-names'), []);
@@ -86,7 +86,7 @@ test('a store that cannot be read is a sentence, except for a list that only hel
 
 test('the week strip counts each day up to its midnight, and overlaps once', async (t) => {
   const { ask, host } = await openWindow(t);
-  host.runtime.store.upsertMany([
+  runtimeOf(host).store.upsertMany([
     row('user.active', at(22), at(1, 2)),
     row('user.active', at(23), at(24), {}, 'build'),
     row('user.active', at(8, 4), at(9, 4)),
@@ -105,7 +105,7 @@ test('the applications of today are listed by their time', async (t) => {
   const begin = new Date(nowMs).setHours(0, 0, 0, 0);
   const window = (name: string, ms: number, redacted: boolean) =>
     row('window.active', begin, begin + ms, { ProcessName: name, redacted });
-  host.runtime.store.upsertMany([
+  runtimeOf(host).store.upsertMany([
     window('b', 5, true),
     window('A', 5, false),
     window('mail', 3, true),

@@ -20,7 +20,7 @@ async function openNoteWindow(t: TestContext, context: Partial<NoteIpcContext> =
   const heights: number[] = [];
   registerNoteIpc({
     channels: shell.channels,
-    host: { settled: async () => runtime },
+    host: { use: async (action) => action(runtime), read: async (question) => question(runtime) },
     locale: () => ({ language: 'en', formatLocale: 'de-AT', systemLanguage: 'en' }),
     log: { write: (_level, _event, message = '') => log.push(message) },
     trustedUrls: [NOTE_URL],
@@ -99,6 +99,14 @@ test('when the day takes too long, the running note is told without it', async (
   const { running, workspaces } = (await asked) as UiNoteContext;
   assert.deepEqual([running?.text, workspaces], ['first', []]);
   assert.equal(log.length, 1);
+});
+
+test('while no runtime answers, the note window still learns the moment of its request in time', async (t) => {
+  const never = () => new Promise<never>(() => {});
+  const { machine, shell } = await openNoteWindow(t, { host: { use: never, read: never } });
+  const asked = shell.request('note:context', null, { url: NOTE_URL, isMainFrame: true });
+  await machine.pass(5);
+  assert.equal(((await asked) as UiNoteContext).nowMs, START_MS);
 });
 
 test('the page of another window gets no answer, and a height that is none changes nothing', async (t) => {

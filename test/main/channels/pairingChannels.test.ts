@@ -27,7 +27,7 @@ test('a token is told once, and named after the day when nobody named it', async
   for (const label of ['', '\u0007 ', 'Laptop']) {
     const created = await ask('tracker:token-create', { origin: RELEASE, label });
     assert.ok(created.ok);
-    assert.equal(host.runtime.tokens.list().length, labels.length + 1);
+    assert.equal(host.tokens.list().length, labels.length + 1);
     labels.push(created.value.record.label);
   }
   const date = formatDateDigits(Date.now());
@@ -56,7 +56,7 @@ test('an address that goes takes its tokens and questions along', async (t) => {
   });
   const { ask, host } = window;
   // What an interrupted removal left behind must not become valid again.
-  host.runtime.tokens.create(ORIGIN);
+  host.tokens.create(ORIGIN);
   const added = await ask('tracker:origin-add', { origin: 'calendar.test/day' });
   assert.deepEqual(added.ok && added.value.origins.at(-1), {
     origin: ORIGIN,
@@ -89,7 +89,7 @@ test('the browser is sent to the calendar that was there last, and nowhere else'
   const { ask, host, machine, shell } = await openWindow(t);
   const open = () => ask('tracker:calendar-open', { dayKey: '2026-07-06' });
   assert.match(await open(), /^No calendar is paired\./);
-  const { tokens } = host.runtime;
+  const { tokens } = host;
   tokens.create(RELEASE);
   const { record } = tokens.create(PRODUCTION_ORIGINS[1] ?? '');
   tokens.create('https://no-longer-allowed.test');

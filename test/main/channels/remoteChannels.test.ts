@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { RemoteSettings } from '../../../src/main/channels/ipcContext.js';
 import { START_MS } from '../../core/runtime/machine.js';
 import { signal } from '../../support/signals.js';
-import { openWindow } from './testWindow.js';
+import { openWindow, runtimeOf } from './testWindow.js';
 
 const CONFIG = {
   remote: {
@@ -13,7 +13,7 @@ const CONFIG = {
 
 async function withHostData(t: Parameters<typeof openWindow>[0]) {
   const window = await openWindow(t, { config: CONFIG });
-  const { store } = window.host.runtime;
+  const { store } = window.runtime;
   store.upsertMany([signal({ beginMs: START_MS, source: 'build' }), signal({ beginMs: START_MS + 1, source: 'web' })]);
   store.kvSet('remote.build.home', '/home/kim');
   return window;
@@ -26,7 +26,7 @@ test('a removed host leaves its data, or takes it along', async (t) => {
   const gone = await ask('remote:remove', { id: 'build', deleteData: true });
   assert.ok(gone.ok);
   assert.deepEqual([gone.value.deleted, gone.value.config.remote.hosts], [{ rows: 1, keys: 1 }, []]);
-  const { store } = host.runtime;
+  const { store } = runtimeOf(host);
   assert.deepEqual([store.count('web'), store.count('build')], [1, 0]);
   assert.deepEqual(await ask('remote:remove', { id: 'build', deleteData: true }), {
     ok: false,
@@ -43,7 +43,7 @@ test('a deletion that failed is made up for when the tracker records again', asy
   assert.match(removed.value.warning ?? '', /no memory.*The signals of the remote machine could not be deleted: /);
   window.startFailure = null;
   await ask('tracker:config-save', { config: { ...removed.value.config, retentionDays: 30 } });
-  assert.deepEqual([host.runtime.store.count('build'), host.runtime.store.kvKeys('remote.build.')], [0, []]);
+  assert.deepEqual([runtimeOf(host).store.count('build'), runtimeOf(host).store.kvKeys('remote.build.')], [0, []]);
 });
 
 test('the card connects only where it may', async (t) => {

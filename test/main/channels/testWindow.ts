@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { TestContext } from 'node:test';
 import { CONFIG_FILE_NAME } from '../../../src/core/config/configFile.js';
+import type { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js';
 import type { IpcContext } from '../../../src/main/channels/ipcContext.js';
 import { registerIpcHandlers } from '../../../src/main/channels/registerIpcHandlers.js';
 import { RuntimeHost } from '../../../src/main/runtimeHost.js';
@@ -16,6 +17,8 @@ export const MAIN_PAGE = 'app://tracker/index.html';
 export interface TestWindow {
   readonly machine: TestMachine;
   readonly host: RuntimeHost;
+  /** The one of this moment. */
+  readonly runtime: TrackerRuntime;
   readonly shell: FakeShell;
   /** Set, it makes the next runtime fail to start. */
   startFailure: Error | null;
@@ -33,18 +36,24 @@ export async function openWindow(
   const machine = new TestMachine(t);
   const initial = parseConfig({ ...QUIET, ...config });
   writeFileSync(path.join(machine.userDataPath, CONFIG_FILE_NAME), JSON.stringify(initial));
-  const opened = { startFailure: null as Error | null };
-  const host = await RuntimeHost.create({
+  const opened = {
+    startFailure: null as Error | null,
+    get runtime(): TrackerRuntime {
+      return runtimeOf(host);
+    },
+  };
+  const host: RuntimeHost = await RuntimeHost.create({
     userDataPath: machine.userDataPath,
     config: initial,
     appVersion: '1.2.3',
-    // The machine brings its own.
-    platform: {} as never,
+    platform: machine.platform(),
+    clock: machine.clock,
     createRuntime: (options) => {
       if (opened.startFailure !== null) throw opened.startFailure;
-      return machine.create({ config: options.config });
+      return machine.create(options);
     },
   });
+  await machine.end(runtimeOf(host).whenServing());
   const shell = new FakeShell();
   shell.app.version = '1.2.3';
   const window = shell.windows.create({
@@ -73,6 +82,11 @@ export async function openWindow(
     // Work on another thread does not keep the test alive.
     ask: (channel: TrackerChannel, payload?: unknown) => machine.end(shell.request(channel, payload)) as never,
   });
+}
+
+export function runtimeOf({ state }: RuntimeHost): TrackerRuntime {
+  if (!('runtime' in state)) throw new Error(`no runtime: the host is ${state.kind}`);
+  return state.runtime;
 }
 
 /** Nothing but the channels shall write into the store, and no port is opened. */
