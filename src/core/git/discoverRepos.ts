@@ -1,5 +1,5 @@
 import { compareUnits } from '../../shared/day/compareText.js';
-import type { FsDirEntry, FsPort } from '../fs/fsPort.js';
+import { type FsDirEntry, type FsPort, readTextStart } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 
 /** How many folder levels below a root are searched. */
@@ -21,6 +21,11 @@ export const DEFAULT_IGNORE_DIRS: readonly string[] = [
   '$RECYCLE.BIN',
   'AppData',
 ];
+
+/** The most that is read of a `.git`, `commondir` or `config` file. A repository may come from anybody. */
+export const MAX_GIT_FILE_BYTES = 256 * 1024;
+
+const POINTER = 'gitdir:';
 
 export interface DiscoveredRepo {
   readonly workTree: string;
@@ -64,7 +69,7 @@ export async function discoverRepos(
         const folders = entries.filter(
           ({ name, isDirectory, isSymbolicLink }) => isDirectory && !isSymbolicLink && !ignored.has(name.toLowerCase()),
         );
-        next.push(...folders.map(({ name }) => fs.path.join(folder, name)));
+        for (const { name } of folders) next.push(fs.path.join(folder, name));
       }
     }
     level = next;
@@ -78,15 +83,12 @@ export async function readGitDirPointer(
   filePath: string,
   fs: FsPort = localFs,
 ): Promise<string | null> {
-  let text: string;
-  try {
-    text = (await fs.readFile(filePath)).toString('utf8');
-  } catch {
-    // Then the folder is no repository that could be read.
-    return null;
-  }
-  const target = /^[^\S\n]*gitdir:[^\S\n]*(\S.*?)\s*$/m.exec(text)?.[1];
-  return target === undefined ? null : fs.path.resolve(workTree, target);
+  const lines = (await readTextStart(fs, filePath, MAX_GIT_FILE_BYTES)).split('\n').map((line) => line.trim());
+  const target = lines
+    .find((line) => line.startsWith(POINTER))
+    ?.slice(POINTER.length)
+    .trim();
+  return target ? fs.path.resolve(workTree, target) : null;
 }
 
 /** A relative root means the working folder of this process, which says nothing about another machine. */

@@ -17,15 +17,18 @@ import {
 } from './discoverRepos.js';
 import { enrichCommits } from './enrichmentPass.js';
 import { emptyPollResult, type GitPollResult } from './pollResult.js';
-import { type RepoIdentity, resolveRepoIdentity } from './repoIdentity.js';
-import { type ReadableRepo, RepoReader } from './repoReader.js';
-import { GitUnavailableError, type RunGit } from './runGit.js';
+import { type KnownRepo, type RepoIdentity, resolveRepoIdentity } from './repoIdentity.js';
+import { RepoReader } from './repoReader.js';
+import { GitTimeoutError, GitUnavailableError, type RunGit } from './runGit.js';
 import { listSharedReflogs } from './sharedReflogs.js';
 
 export const REFLOG_KV_PREFIX = 'git.reflog.';
 
 /** How far back the history of a repository is imported when it is seen for the first time. */
 export const DEFAULT_BACKFILL_DAYS = 90;
+
+/** Git writes a commit's whole subject into its line, and lets lines expire long before a reflog is that large. */
+const REFLOG_LIMITS = { maxLineBytes: 4096, maxFileBytes: 128 * 1024 * 1024 };
 
 /** Present once the rows of older versions were repaired. */
 const CLEANUP_KV_KEY = 'git.dedupe.v1';
@@ -42,14 +45,11 @@ export interface GitCollectorOptions {
   /** The user's addresses. Without any, each repository's own `user.email` counts. */
   readonly authorEmails?: readonly string[];
   readonly backfillDays?: number;
+  /** How long rows are kept; without it for ever. */
+  readonly retentionDays?: number;
   readonly skipBackfill?: boolean;
   readonly fs?: FsPort;
   readonly discoverRepos?: (roots: readonly string[], options: DiscoverOptions) => Promise<DiscoveredRepo[]>;
-}
-
-/** A repository with everything that a poll needs to know of it. */
-export interface KnownRepo extends ReadableRepo {
-  readonly identity: RepoIdentity;
 }
 
 /**
@@ -68,6 +68,8 @@ export class GitCollector {
   readonly #commits: CommitReader;
   readonly #reader: RepoReader;
   readonly #identities = new Map<string, RepoIdentity>();
+  /** Why each of these work trees is left out until the next search: every poll would wait for it again. */
+  readonly #tooSlow = new Map<string, string>();
   /** Null before the first search. */
   #repos: readonly KnownRepo[] | null = null;
   #isRepaired = false;
@@ -78,14 +80,16 @@ export class GitCollector {
     this.#fs = fs;
     this.skipBackfill = options.skipBackfill ?? false;
     this.#backfillMs = Math.max(1, Math.floor(backfillDays)) * DAY_MS;
-    this.#tailer = new LineTailer({ store, kvPrefix: REFLOG_KV_PREFIX, fs });
+    this.#tailer = new LineTailer({ store, kvPrefix: REFLOG_KV_PREFIX, fs, ...REFLOG_LIMITS });
     this.#commits = new CommitReader(runGit, authorEmails);
     this.#reader = new RepoReader({
       store,
       clock,
+      fs,
       tailer: this.#tailer,
       commits: this.#commits,
       backfillMs: this.#backfillMs,
+      retentionMs: (options.retentionDays ?? Number.POSITIVE_INFINITY) * DAY_MS,
     });
   }
 
@@ -126,6 +130,7 @@ export class GitCollector {
       repos.push({ ...repo, identity, sharedReflogs, headReflog: this.#fs.path.join(repo.gitDir, 'logs', 'HEAD') });
     }
     this.#repos = repos;
+    this.#tooSlow.clear();
     return repos;
   }
 
@@ -141,11 +146,18 @@ export class GitCollector {
     let unavailable: GitUnavailableError | null = null;
     for (const repo of repos) {
       result.repos += 1;
+      const { workTree } = repo;
+      const slowness = this.#tooSlow.get(workTree);
+      if (slowness !== undefined) {
+        result.errors.push({ workTree, message: slowness });
+        continue;
+      }
       try {
         await this.#reader.poll(repo, this.skipBackfill, result);
       } catch (error) {
         if (error instanceof GitUnavailableError) unavailable = error;
-        else result.errors.push({ workTree: repo.workTree, message: errorText(error) });
+        else result.errors.push({ workTree, message: errorText(error) });
+        if (error instanceof GitTimeoutError) this.#tooSlow.set(workTree, error.message);
       }
     }
     if (unavailable !== null) throw unavailable;

@@ -1,3 +1,4 @@
+import { MAX_TITLE_LENGTH, shorten } from '../../shared/base/text.js';
 import { parseTime } from '../../shared/base/time.js';
 
 /** One record per commit: its fields between control characters, then the counts of `--numstat`. */
@@ -43,9 +44,9 @@ function parseRecord(record: string): ParsedCommit | null {
     sha: sha.trim(),
     authorDateMs,
     commitDateMs: parseTime(commitDate?.trim()) ?? authorDateMs,
-    authorEmail: email.trim(),
-    authorName: name.trim(),
-    subject,
+    authorEmail: shorten(email.trim(), MAX_TITLE_LENGTH),
+    authorName: shorten(name.trim(), MAX_TITLE_LENGTH),
+    subject: shorten(subject, MAX_TITLE_LENGTH),
     changes: hasFiles ? files.length : null,
     insertions: hasFiles ? files.reduce((sum, { added }) => sum + added, 0) : null,
     deletions: hasFiles ? files.reduce((sum, { deleted }) => sum + deleted, 0) : null,
@@ -58,20 +59,34 @@ function lineCount(digits: string): number {
   return digits === '-' ? 0 : Number(digits);
 }
 
-const QUOTED = String.raw`"(?:[^"\\]|\\.)*"`;
-/** Git quotes each side of a rename by itself, and only where it has to. */
-const QUOTED_RENAME = new RegExp(`^(?:${QUOTED} => (.+)|.+ => (${QUOTED}))$`, 's');
+const ARROW = ' => ';
 
-/** The name, quoted if it was, that a file has after the commit. */
+/** The name, quoted if it was, that a file has after the commit. No patterns: anybody can name a file. */
 export function renamedPath(path: string): string {
-  const quoted = QUOTED_RENAME.exec(path);
-  if (quoted) return quoted[1] ?? quoted[2] ?? path;
-  if (isQuoted(path)) return path;
-  const [, head, name, tail] = /^(.*)\{.* => (.*)\}(.*)$/s.exec(path) ?? [];
-  // Without a folder on one side, the two slashes around it meet.
-  if (head !== undefined) return `${head}${name}${tail}`.replace(/\/{2,}/g, '/');
-  const arrow = path.indexOf(' => ');
-  return arrow === -1 ? path : path.slice(arrow + 4);
+  // Git quotes each side of a rename by itself, and only where it has to.
+  if (path.startsWith('"')) {
+    const end = endOfQuoted(path);
+    return path.startsWith(ARROW, end) ? path.slice(end + ARROW.length) : path;
+  }
+  const beforeQuoted = path.indexOf(`${ARROW}"`);
+  if (beforeQuoted !== -1 && path.endsWith('"')) return path.slice(beforeQuoted + ARROW.length);
+  const close = path.lastIndexOf('}');
+  const inner = close === -1 ? -1 : path.lastIndexOf(ARROW, close);
+  const open = inner === -1 ? -1 : path.lastIndexOf('{', inner);
+  if (open !== -1) {
+    const renamed = path.slice(0, open) + path.slice(inner + ARROW.length, close) + path.slice(close + 1);
+    // Without a folder on one side, the two slashes around it meet.
+    return renamed.replace(/\/{2,}/g, '/');
+  }
+  const arrow = path.indexOf(ARROW);
+  return arrow === -1 ? path : path.slice(arrow + ARROW.length);
+}
+
+/** Just after the quote that closes the one at the start. */
+function endOfQuoted(text: string): number {
+  let at = 1;
+  while (at < text.length && text[at] !== '"') at += text[at] === '\\' ? 2 : 1;
+  return at + 1;
 }
 
 const ESCAPES: ReadonlyMap<string, number> = new Map([

@@ -1,7 +1,9 @@
 import { normalizePath } from '../../shared/attribution/paths.js';
-import type { FsPort } from '../fs/fsPort.js';
+import { trimEndOf } from '../../shared/base/text.js';
+import { type FsPort, readTextStart } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
-import type { DiscoveredRepo } from './discoverRepos.js';
+import { type DiscoveredRepo, MAX_GIT_FILE_BYTES } from './discoverRepos.js';
+import type { SharedReflog } from './sharedReflogs.js';
 
 /** Tells which work trees are checkouts of the same repository. */
 export interface RepoIdentity extends DiscoveredRepo {
@@ -13,17 +15,27 @@ export interface RepoIdentity extends DiscoveredRepo {
   readonly key: string;
 }
 
+/** A repository with everything that a poll needs to know of it. */
+export interface KnownRepo extends DiscoveredRepo {
+  readonly identity: RepoIdentity;
+  readonly headReflog: string;
+  /** Those that no other work tree of the clone reads. */
+  readonly sharedReflogs: readonly SharedReflog[];
+}
+
 /** Reads two small files and never fails: what cannot be read only makes the key say less. */
 export async function resolveRepoIdentity(repo: DiscoveredRepo, fs: FsPort = localFs): Promise<RepoIdentity> {
   const commonDir = await resolveCommonDir(repo.gitDir, fs);
-  const remote = normalizeRemoteUrl(parseRemoteUrl(await readText(fs.path.join(commonDir, 'config'), fs)));
+  const config = await readTextStart(fs, fs.path.join(commonDir, 'config'), MAX_GIT_FILE_BYTES);
+  const remote = normalizeRemoteUrl(parseRemoteUrl(config));
   const key = remote || normalizePath(commonDir) || normalizePath(repo.workTree);
   return { workTree: repo.workTree, gitDir: repo.gitDir, commonDir, remote, key };
 }
 
 /** The git folder that a linked worktree shares with its main checkout. */
 export async function resolveCommonDir(gitDir: string, fs: FsPort = localFs): Promise<string> {
-  const [line = ''] = (await readText(fs.path.join(gitDir, 'commondir'), fs)).trim().split('\n', 1);
+  const text = await readTextStart(fs, fs.path.join(gitDir, 'commondir'), MAX_GIT_FILE_BYTES);
+  const [line = ''] = text.trim().split('\n', 1);
   return line.trim() === '' ? gitDir : fs.path.resolve(gitDir, line.trim());
 }
 
@@ -41,7 +53,7 @@ export function parseRemoteUrl(configText: string | undefined, preferred = 'orig
       remote = /^\[\s*remote\s+"([^"]+)"\s*\]$/i.exec(line)?.[1] ?? null;
       continue;
     }
-    const url = /^url\s*=\s*(.*)$/i.exec(line)?.[1];
+    const url = /^url\s*=\s*(.*)$/is.exec(line)?.[1];
     if (remote !== null && url !== undefined && !urls.has(remote)) urls.set(remote, url);
   }
   return urls.get(preferred) ?? urls.values().next().value ?? '';
@@ -54,18 +66,8 @@ export function normalizeRemoteUrl(url: string | undefined): string {
   const scpLike = withoutScheme === text ? /^(?:[^/]*@)?([^/:@]+):(?!\/)(.+)$/s.exec(text) : null;
   // A password may contain an @ of its own.
   const address = scpLike ? `${scpLike[1]}/${scpLike[2]}` : withoutScheme.replace(/^[^/]*@/, '');
-  return address
-    .replace(/:\d+\//, '/')
-    .replace(/\.git$/i, '')
-    .replace(/\/+$/, '')
+  const withoutPort = address.replace(/:\d+\//, '/');
+  return trimEndOf(withoutPort.replace(/\.git$/i, ''), '/')
     .replaceAll('\\', '/')
     .toLowerCase();
-}
-
-async function readText(filePath: string, fs: FsPort): Promise<string> {
-  try {
-    return (await fs.readFile(filePath)).toString('utf8');
-  } catch {
-    return '';
-  }
 }

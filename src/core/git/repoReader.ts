@@ -1,35 +1,37 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Clock } from '../../shared/model/clock.js';
+import type { StoredSignal } from '../../shared/model/signals.js';
+import type { FsPort } from '../fs/fsPort.js';
 import { gitCommitId } from '../model/signalIds.js';
 import type { SignalStore } from '../store/contract.js';
 import type { HeldTailReadResult, LineTailer } from '../tail/lineTailer.js';
 import { type CommitReader, GIT_SHOW_CHUNK } from './commitReader.js';
 import { commitRow } from './commitRow.js';
 import { isDeleted, readDeletedGitRanges, startOfSecond } from './deletedRanges.js';
+import type { ParsedCommit } from './gitShowOutput.js';
+import { withoutMovedRows } from './movedRows.js';
 import type { GitPollResult } from './pollResult.js';
 import { parseReflogLine, type ReflogEntry, remoteReflogEvent, stashReflogEvent } from './reflogLine.js';
 import { eventRow, headReflogRows, type PendingCommit } from './reflogRows.js';
+import type { KnownRepo } from './repoIdentity.js';
 import { type RepoState, RepoStates } from './repoStates.js';
+import { GIT_TIMEOUT_MS, GitTimeoutError } from './runGit.js';
 import type { SharedReflog } from './sharedReflogs.js';
+import { ROWS_PER_TURN } from './storedCommits.js';
 
-/** Rows written or looked up before the event loop gets a turn: a first import brings thousands. */
-const ROWS_PER_TURN = 500;
-
-export interface ReadableRepo {
-  readonly workTree: string;
-  readonly gitDir: string;
-  readonly headReflog: string;
-  /** Those that no other work tree of the clone reads. */
-  readonly sharedReflogs: readonly SharedReflog[];
-}
+/** No further commits are asked for after this. Leaves room for one commit on which git runs out of time. */
+const LONGEST_LOOK_MS = 3 * GIT_TIMEOUT_MS;
 
 export interface RepoReaderOptions {
   readonly store: SignalStore;
   readonly clock: Clock;
+  readonly fs: FsPort;
   readonly tailer: LineTailer;
   readonly commits: CommitReader;
   /** Lines older than this are ignored. */
   readonly backfillMs: number;
+  /** Nothing older than this is stored: the daily clean-up would only delete it again. */
+  readonly retentionMs: number;
 }
 
 interface ReflogRead extends HeldTailReadResult {
@@ -53,8 +55,9 @@ export class RepoReader {
   }
 
   /** Adds what it did to the result. Whatever was not stored when this rejects comes again with the next poll. */
-  async poll(repo: ReadableRepo, skipBackfill: boolean, result: GitPollResult): Promise<void> {
+  async poll(repo: KnownRepo, skipBackfill: boolean, result: GitPollResult): Promise<void> {
     const { workTree, gitDir, headReflog, sharedReflogs } = repo;
+    const deadlineMs = this.#options.clock.now() + LONGEST_LOOK_MS;
     const known = this.#states.get(workTree);
     let state = known ?? { workTree, gitDir, backfilledMs: this.#options.clock.now() };
     if (known === null && skipBackfill) await this.#seedUnread(repo);
@@ -65,12 +68,12 @@ export class RepoReader {
     if (known === null || head.moved || shared.length > 0) {
       state = await this.#storeReads(repo, state, head, shared, skipBackfill, result);
     }
-    await this.#storePending(state, result);
+    await this.#storePending(state, deadlineMs, result);
     if (failure !== null) throw failure;
   }
 
   /** Makes the first reads begin at the end. What has a position was seeded or read before. */
-  async #seedUnread({ headReflog, sharedReflogs }: ReadableRepo): Promise<void> {
+  async #seedUnread({ headReflog, sharedReflogs }: KnownRepo): Promise<void> {
     const { tailer } = this.#options;
     for (const path of [headReflog, ...sharedReflogs.map((reflog) => reflog.path)]) {
       if (tailer.state(path) === null) await tailer.seedAtEnd(path);
@@ -108,16 +111,16 @@ export class RepoReader {
 
   /** Stores the rows of checkouts and events, the commits to ask git about, and then how far the reflogs are read. */
   async #storeReads(
-    { workTree, gitDir, headReflog }: ReadableRepo,
+    { workTree, gitDir, headReflog }: KnownRepo,
     known: RepoState,
     head: ReflogRead,
     shared: readonly SharedReflogRead[],
     skipBackfill: boolean,
     result: GitPollResult,
   ): Promise<RepoState> {
-    const { backfillMs, clock, store } = this.#options;
+    const { backfillMs, clock, fs, retentionMs, store } = this.#options;
     const deleted = readDeletedGitRanges(store);
-    const cutoffMs = clock.now() - backfillMs;
+    const cutoffMs = clock.now() - Math.min(backfillMs, retentionMs);
     const wantedIn = ({ fromStart }: ReflogRead) => {
       const fromMs = fromStart && skipBackfill ? Math.max(cutoffMs, startOfSecond(known.backfilledMs)) : cutoffMs;
       return (writtenMs: number) => writtenMs >= fromMs && !isDeleted(deleted, writtenMs, writtenMs);
@@ -125,7 +128,11 @@ export class RepoReader {
 
     // The known branch is the one at the end of the file.
     const startBranch = head.fromStart ? '' : (known.branch ?? '');
-    const { rows, commits, branch } = headReflogRows(head.entries, {
+    const {
+      rows: found,
+      commits,
+      branch,
+    } = headReflogRows(head.entries, {
       workTree,
       reflogPath: headReflog,
       startBranch,
@@ -137,9 +144,10 @@ export class RepoReader {
       for (const entry of read.entries) {
         if (!isWanted(entry.unixSeconds * 1000)) continue;
         const event = remoteBranch === undefined ? stashReflogEvent(entry) : remoteReflogEvent(entry, remoteBranch);
-        if (event) rows.push(eventRow(event, entry, path, workTree));
+        if (event) found.push(eventRow(event, entry, path, workTree));
       }
     }
+    const rows = await withoutMovedRows(found, store, fs);
     const pending = joinPending(known.pending, await this.#unstored(workTree, commits));
     const state: RepoState = {
       workTree,
@@ -175,32 +183,42 @@ export class RepoReader {
   }
 
   /** Asks git about the pending commits and stores those of the user. */
-  async #storePending({ pending = [], ...state }: RepoState, result: GitPollResult): Promise<void> {
-    const { commits, store } = this.#options;
-    const { workTree } = state;
+  async #storePending({ pending = [], ...state }: RepoState, deadlineMs: number, result: GitPollResult): Promise<void> {
+    const { clock, commits, store } = this.#options;
     const problems: string[] = [];
     let rest = pending;
     while (rest.length > 0) {
-      const chunk = rest.slice(0, GIT_SHOW_CHUNK);
-      const read = await commits.show(
-        workTree,
-        chunk.map(({ sha }) => sha),
-      );
-      const isOwn = await commits.ownCommitTest(workTree);
-      const deleted = readDeletedGitRanges(store);
-      const bySha = new Map(read.commits.map((commit) => [commit.sha, commit]));
-      const rows = chunk.flatMap(({ sha, branch, writtenMs }) => {
-        const commit = bySha.get(sha);
-        if (!commit || !isOwn(commit)) return [];
-        const wasDeleted = [commit.authorDateMs, writtenMs].some((atMs) => isDeleted(deleted, atMs, writtenMs));
-        return wasDeleted ? [] : [commitRow(commit, workTree, branch)];
-      });
-      rest = rest.slice(GIT_SHOW_CHUNK);
-      this.#states.save({ ...state, ...(rest.length > 0 && { pending: rest }) }, () => store.upsertMany(rows));
-      result.commits += rows.length;
-      problems.push(...read.problems);
+      const shas = rest.slice(0, GIT_SHOW_CHUNK).map(({ sha }) => sha);
+      for await (const read of commits.show(state.workTree, shas)) {
+        const rows = await this.#commitRows(state.workTree, rest.slice(0, read.answered), read.commits);
+        rest = rest.slice(read.answered);
+        this.#states.save({ ...state, ...(rest.length > 0 && { pending: rest }) }, () => store.upsertMany(rows));
+        result.commits += rows.length;
+        if (read.problem !== undefined) problems.push(read.problem);
+        if (rest.length > 0 && clock.now() > deadlineMs) {
+          throw new GitTimeoutError(`git is too slow here, ${rest.length} commit(s) wait for the next search`);
+        }
+      }
     }
     if (problems.length > 0) throw new Error(problems.join('; '));
+  }
+
+  async #commitRows(
+    workTree: string,
+    asked: readonly PendingCommit[],
+    answered: readonly ParsedCommit[],
+  ): Promise<StoredSignal[]> {
+    const { clock, commits, fs, retentionMs, store } = this.#options;
+    const isOwn = await commits.ownCommitTest(workTree);
+    const deleted = readDeletedGitRanges(store);
+    const bySha = new Map(answered.map((commit) => [commit.sha, commit]));
+    const rows = asked.flatMap(({ sha, branch, writtenMs }) => {
+      const commit = bySha.get(sha);
+      if (!commit || !isOwn(commit) || commit.authorDateMs < clock.now() - retentionMs) return [];
+      const wasDeleted = [commit.authorDateMs, writtenMs].some((atMs) => isDeleted(deleted, atMs, writtenMs));
+      return wasDeleted ? [] : [commitRow(commit, workTree, branch)];
+    });
+    return withoutMovedRows(rows, store, fs);
   }
 }
 

@@ -32,7 +32,13 @@ export class GitUnavailableError extends Error {
   }
 }
 
+/** Git was ended after `GIT_TIMEOUT_MS`, or the look at a repository took too long as a whole. */
+export class GitTimeoutError extends Error {
+  override readonly name = 'GitTimeoutError';
+}
+
 /** What a runner rejects with when git ran and failed. */
-export function gitCallError(args: readonly string[], workTree: string, reason: string): Error {
-  return new Error(`git ${args[0] ?? ''} failed in ${workTree}: ${reason}`);
+export function gitCallError(args: readonly string[], workTree: string, reason: string, timedOut = false): Error {
+  const message = `git ${args[0] ?? ''} failed in ${workTree}: ${reason}`;
+  return timedOut ? new GitTimeoutError(message) : new Error(message);
 }

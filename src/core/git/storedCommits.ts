@@ -2,6 +2,9 @@ import { normalizePath } from '../../shared/attribution/paths.js';
 import { LOCAL_SOURCE, type StoredSignal } from '../../shared/model/signals.js';
 import type { SignalStore } from '../store/contract.js';
 
+/** Rows written or looked up before the event loop gets a turn: a first import brings thousands. */
+export const ROWS_PER_TURN = 500;
+
 /**
  * The commits of this machine, or of the remote host whose store it is. Those of another machine may name repositories
  * under the same paths.

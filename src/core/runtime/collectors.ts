@@ -122,6 +122,7 @@ export function createCollectors(options: CollectorsOptions): Collectors {
             clock,
             runGit: platform.runGit,
             ...config.git,
+            retentionDays: config.retentionDays,
             skipBackfill: store.kvGet(SEED_AT_NOW_KV_KEY) === true,
           })
         : null,

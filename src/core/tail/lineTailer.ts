@@ -6,6 +6,9 @@ import type { SignalStore } from '../store/contract.js';
 
 const DEFAULT_CHUNK_BYTES = 1024 * 1024;
 
+/** A line of a transcript can hold several pictures. */
+const DEFAULT_MAX_LINE_BYTES = 64 * 1024 * 1024;
+
 /** The part of a file that tells whether it is still the same: appending never changes it. */
 const HEAD_BYTES = 256;
 
@@ -18,6 +21,10 @@ export interface LineTailerOptions {
   readonly kvPrefix: string;
   readonly fs?: FsPort;
   readonly chunkBytes?: number;
+  /** Of a longer line only the start is handed out. */
+  readonly maxLineBytes?: number;
+  /** Reading a larger file fails. */
+  readonly maxFileBytes?: number;
 }
 
 /** Where the reading of a file stopped, and what the file looked like then. */
@@ -46,6 +53,8 @@ export interface HeldTailReadResult extends TailReadResult {
   readonly moved: boolean;
   /** Stores the position. Call it inside the store transaction that writes what was made of the lines. */
   commit(): void;
+  /** In place of `commit`: once the file changes, it is read from its start and reported as `reset` again. */
+  commitAsReset(): void;
 }
 
 /** Hands out the lines that were appended to files since the last call, also across restarts. */
@@ -54,10 +63,21 @@ export class LineTailer {
   readonly #kvPrefix: string;
   readonly #fs: FsPort;
   readonly #chunkBytes: number;
+  readonly #maxLineBytes: number;
+  readonly #maxFileBytes: number;
   /** The stored states, null for a file without one: an unchanged file costs a `stat` and no database work. */
   readonly #cache = new Map<string, TailState | null>();
 
-  constructor({ store, kvPrefix, fs = localFs, chunkBytes = DEFAULT_CHUNK_BYTES }: LineTailerOptions) {
+  constructor({
+    store,
+    kvPrefix,
+    fs = localFs,
+    chunkBytes = DEFAULT_CHUNK_BYTES,
+    maxLineBytes = DEFAULT_MAX_LINE_BYTES,
+    maxFileBytes = Number.POSITIVE_INFINITY,
+  }: LineTailerOptions) {
+    this.#maxLineBytes = maxLineBytes;
+    this.#maxFileBytes = maxFileBytes;
     this.#store = store;
     this.#kvPrefix = kvPrefix;
     this.#fs = fs;
@@ -67,6 +87,25 @@ export class LineTailer {
   state(filePath: string): TailState | null {
     const state = this.#load(filePath);
     return state && { ...state };
+  }
+
+  /** Every file with a position. */
+  knownPaths(): string[] {
+    return this.#store.kvKeys(this.#kvPrefix).map((key) => key.slice(this.#kvPrefix.length));
+  }
+
+  /** Whether the file begins as the one at the known path did when it was last read. */
+  async beginsLike(filePath: string, knownPath: string): Promise<boolean> {
+    const known = this.#load(knownPath);
+    const head = await this.#readHead(filePath, HEAD_BYTES);
+    return known !== null && head !== null && hasHead(known, head);
+  }
+
+  /** The file goes on at its new path where it stopped at the former one. */
+  move(formerPath: string, filePath: string): void {
+    const state = this.#load(formerPath);
+    if (state) this.#save(filePath, state);
+    this.forget(formerPath);
   }
 
   /** The next read starts at the begin of the file. */
@@ -83,13 +122,12 @@ export class LineTailer {
   /** Drops the positions of files that are gone and last changed before `beforeMs`; answers their paths. */
   async pruneMissing(beforeMs: number): Promise<string[]> {
     const pruned: string[] = [];
-    for (const key of this.#store.kvKeys(this.#kvPrefix)) {
-      const filePath = key.slice(this.#kvPrefix.length);
+    for (const filePath of this.knownPaths()) {
       const state = this.#load(filePath);
       // A file that is gone only for a while, with its folder or its drive, must not be read again from its start.
       if (state && state.mtimeMs >= beforeMs) continue;
       if (!(await this.#isGone(filePath))) continue;
-      this.#store.kvDelete(key);
+      this.#store.kvDelete(this.#kvPrefix + filePath);
       this.#cache.delete(filePath);
       pruned.push(filePath);
     }
@@ -122,13 +160,19 @@ export class LineTailer {
   ): Promise<TailReadResult | HeldTailReadResult> {
     const { state, ...result } = await this.#read(filePath, onLine);
     if (options?.hold) {
-      const commit = () => {
+      const store = (change: Partial<TailState>) => {
         if (!state) return;
-        this.#store.kvSet(this.#kvPrefix + filePath, state);
+        this.#store.kvSet(this.#kvPrefix + filePath, { ...state, ...change });
         // The transaction around this may still fail: the next read asks the store which position holds.
         this.#cache.delete(filePath);
       };
-      return { ...result, moved: state !== null, commit };
+      // No file has the empty hash.
+      return {
+        ...result,
+        moved: state !== null,
+        commit: () => store({}),
+        commitAsReset: () => store({ headHash: '' }),
+      };
     }
     if (state) this.#save(filePath, state);
     return result;
@@ -144,12 +188,13 @@ export class LineTailer {
     if (!file?.isFile) return unchanged;
     const previous = this.#load(filePath);
     if (previous && previous.size === file.size && previous.mtimeMs === Math.floor(file.mtimeMs)) return unchanged;
+    if (file.size > this.#maxFileBytes) throw new Error(`'${filePath}' is larger than ${this.#maxFileBytes} bytes`);
     const head = await this.#readHead(filePath, file.size);
     if (!head) return unchanged;
 
     const offset = previous && Number.isInteger(previous.offset) ? Math.max(0, previous.offset) : 0;
     const reset = previous !== null && (file.size < offset || !hasHead(previous, head));
-    const splitter = new LineSplitter(reset ? 0 : offset, onLine);
+    const splitter = new LineSplitter(reset ? 0 : offset, this.#maxLineBytes, onLine);
     const { start } = splitter;
     while (splitter.position < file.size) {
       const length = Math.min(this.#chunkBytes, file.size - splitter.position);
@@ -212,6 +257,7 @@ class LineSplitter {
 
   constructor(
     start: number,
+    private readonly maxLineBytes: number,
     private readonly onLine: (line: string) => void,
   ) {
     this.start = start;
@@ -227,7 +273,8 @@ class LineSplitter {
       this.consumed = this.position + from;
     }
     // The rest of a chunk is copied, so that a few bytes do not keep all of it in memory.
-    if (from < chunk.length) this.#pieces.push(from === 0 ? chunk : Buffer.from(chunk.subarray(from)));
+    const isFull = this.position - this.consumed >= this.maxLineBytes;
+    if (from < chunk.length && !isFull) this.#pieces.push(from === 0 ? chunk : Buffer.from(chunk.subarray(from)));
     this.position += chunk.length;
   }
 
@@ -236,7 +283,7 @@ class LineSplitter {
     this.#pieces = [];
     const length = line.at(-1) === CARRIAGE_RETURN ? line.length - 1 : line.length;
     if (length === 0) return;
-    this.onLine(line.toString('utf8', 0, length));
+    this.onLine(line.toString('utf8', 0, Math.min(length, this.maxLineBytes)));
     this.lines += 1;
   }
 }

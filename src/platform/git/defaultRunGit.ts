@@ -18,6 +18,7 @@ export const defaultRunGit: RunGit = async (args, workTree) => {
   } catch (error) {
     if (!(error instanceof ToolError)) throw error;
     if (error.failure === 'missing') throw new GitUnavailableError();
+    if (error.failure === 'timeout') throw gitCallError(args, workTree, error.reason, true);
     // The system reports a missing working folder as if it were the program.
     throw gitCallError(args, workTree, existsSync(workTree) ? error.reason : 'the folder does not exist');
   }

@@ -1,10 +1,24 @@
+/** The most that is recorded of a title or a subject, and that is read of one for its words. Nobody reads more. */
+export const MAX_TITLE_LENGTH = 1000;
+
 /** The start of a text, never ending in half a character. */
 export function shorten(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
   const splitsPair = /[\uD800-\uDBFF]/.test(text.charAt(maxLength - 1));
-  const start = text.slice(0, splitsPair ? maxLength - 1 : maxLength);
-  // A slice keeps the whole text alive, which may be megabytes; a title lives as long as the program.
-  return start.split('').join('');
+  return detached(text.slice(0, splitsPair ? maxLength - 1 : maxLength));
+}
+
+/** The start and the end of a text that is too long, with an ellipsis between them. */
+export function abridge(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  const endLength = Math.floor(maxLength / 4);
+  const end = text.slice(text.length - endLength).replace(/^[\uDC00-\uDFFF]/, '');
+  return `${shorten(text, maxLength - endLength - 1)}…${detached(end)}`;
+}
+
+/** A slice keeps the whole text alive, which may be megabytes; a title lives as long as the program. */
+function detached(slice: string): string {
+  return slice.split('').join('');
 }
 
 /** The text without the given characters at its end. A pattern such as `/\/+$/` takes quadratic time for this. */

@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
-import { chmodSync, rmSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { chmodSync, cpSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { rememberDeletedGitRange } from '../../../src/core/git/deletedRanges.js';
 import { GitCollector, type GitCollectorOptions } from '../../../src/core/git/gitCollector.js';
-import { GitUnavailableError, type RunGit } from '../../../src/core/git/runGit.js';
+import { GIT_TIMEOUT_MS, GitUnavailableError, gitCallError, type RunGit } from '../../../src/core/git/runGit.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { defaultRunGit } from '../../../src/platform/git/defaultRunGit.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
@@ -237,4 +238,68 @@ test('a wipe marks everything that exists as read', async (t) => {
   await git.poll();
   assert.deepEqual(rows(), ['commit after']);
   assert.deepEqual(store.kvGet('git.enrich.v1'), { doneMs: clock.now(), enriched: 0 });
+});
+
+test('a pipe or an endless device in place of a file of git is not read', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const [pipe, zero] = [repo('pipe'), repo('zero')].map((each) => path.join(each.path, '.git'));
+  for (const name of ['config', 'commondir', 'logs']) rmSync(`${pipe}/${name}`, { force: true });
+  execFileSync('mkfifo', [`${pipe}/config`, `${pipe}/commondir`]);
+  rmSync(`${zero}/config`);
+  symlinkSync('/dev/zero', `${zero}/config`);
+  repo('work').commit('x'.repeat(50_000));
+  assert.deepEqual((await collector().poll()).errors, []);
+  assert.deepEqual(rows(), [`commit ${'x'.repeat(1000)}`]);
+});
+
+test('a commit on which git runs out of time costs two waits, and many of them cost their repository its turn', async (t) => {
+  const { clock, collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  const slow = new Set([work.commit('slow 1')]);
+  for (const subject of ['a', 'b', 'c']) work.commit(subject);
+  const runGit: RunGit = async (args, workTree) => {
+    if (!args.includes('--numstat') || !args.some((each) => slow.has(each))) return defaultRunGit(args, workTree);
+    clock.advance(GIT_TIMEOUT_MS);
+    throw gitCallError(args, workTree, 'no answer', true);
+  };
+  const git = collector({ runGit });
+  assert.deepEqual((await git.poll()).errors, []);
+  assert.deepEqual([rows().length, clock.now() - NOW], [4, 2 * GIT_TIMEOUT_MS]);
+
+  for (let count = 2; count <= 6; count++) slow.add(work.commit(`slow ${count}`));
+  assert.match((await git.poll()).errors[0]?.message ?? '', /too slow here, 2 commit/);
+  const leftOutMs = clock.now();
+  assert.deepEqual([(await git.poll()).errors.length, clock.now()], [1, leftOutMs]);
+  await git.discover();
+  assert.deepEqual([(await git.poll()).errors, rows().length], [[], 9]);
+});
+
+test('a folder that was renamed tells its history once, a copy tells it for itself', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const app = repo('app');
+  app.commit('one');
+  app.git('switch', '--quiet', '-c', 'feat');
+  app.git('reset', '--quiet', '--hard', 'main');
+  await collector().poll();
+  const shop = new GitRepo(`${app.path}-shop`, app.nowMs);
+  renameSync(app.path, shop.path);
+  shop.commit('two');
+  await collector().poll();
+  assert.deepEqual(rows(), ['commit one', 'checkout main feat', 'event reset main', 'commit two feat']);
+  cpSync(shop.path, `${app.path}-copy`, { recursive: true });
+  await collector().poll();
+  assert.equal(rows().filter((row) => row === 'commit two feat').length, 2);
+});
+
+test('nothing is imported that is older than the retention', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  work.nowMs = NOW - 60 * DAY;
+  work.commit('old');
+  work.git('switch', '--quiet', '-c', 'feat');
+  work.nowMs = NOW - HOUR;
+  work.git('commit', '--quiet', '--amend', '-m', 'written long ago');
+  work.commit('new');
+  await collector({ retentionDays: 7 }).poll();
+  assert.deepEqual(rows(), ['commit new feat']);
 });

@@ -55,7 +55,10 @@ test('the configuration of a repository starts no program and garbles no text', 
   const reader = new CommitReader(defaultRunGit, []);
   const described = [];
   for (const { path: workTree } of [partial, upstream]) {
-    const { commits, problems } = await reader.show(workTree, [sha]);
+    const read = [];
+    for await (const each of reader.show(workTree, [sha])) read.push(each);
+    const commits = read.flatMap((each) => each.commits);
+    const problems = read.flatMap((each) => each.problem ?? []);
     described.push([...commits.map(({ subject, changes }) => `${subject} ${changes}`), ...problems]);
   }
   assert.deepEqual(described, [['zwei Wörter null'], ['zwei Wörter 1']]);
