@@ -7,6 +7,7 @@ import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
 import { LineTailer } from '../tail/lineTailer.js';
 import { type AgentOptions, DEFAULT_AGENT_OPTIONS } from './agentOptions.js';
+import { followMovedTranscripts } from './movedTranscripts.js';
 import { SessionStateCache } from './sessionStateCache.js';
 import { sessionLastActivityMs, sessionsInRange, usageInRange } from './storedSessions.js';
 import { TranscriptScanner } from './transcriptScanner.js';
@@ -94,9 +95,11 @@ export class AgentCollector {
       statesMigrated: 0,
       errors: [],
     };
-    const files = await this.#source.listFiles(this.#fs, this.dir, result.errors, this.#listingCache);
-    result.filesSeen = files.length;
+    const listed = await this.#source.listFiles(this.#fs, this.dir, result.errors, this.#listingCache);
+    result.filesSeen = listed.length;
     await this.#orDropCaches(async () => {
+      const kept = { store: this.#store, source: this.#source, tailer: this.#tailer };
+      const files = await followMovedTranscripts(listed, result.errors, kept);
       result.statesMigrated = await this.#scanner.rewindOutdatedSessions(files);
       await this.#scanner.readFiles(files, result);
     });

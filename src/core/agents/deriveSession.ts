@@ -5,16 +5,22 @@ import {
   type SessionState,
 } from '../../shared/agents/session.js';
 import { shorten } from '../../shared/base/text.js';
+import { MINUTE_MS } from '../../shared/base/time.js';
 import type { AgentKind } from '../../shared/model/signals.js';
+import type { AgentOptions } from './agentOptions.js';
 import { addAllTotals, addTotals } from './modelTotals.js';
 import { TITLE_MAX_LENGTH } from './sessionAccumulator.js';
+import { withoutTexts } from './sessionState.js';
+
+export type DeriveOptions = Pick<AgentOptions, 'blockGapMinutes'> & Partial<Pick<AgentOptions, 'titles'>>;
 
 /** A session as everybody reads it. Derived at every read, so a new block gap needs no new scan. */
 export function deriveSession(
-  state: Readonly<SessionState>,
-  options: { readonly blockGapMinutes: number },
+  stored: Readonly<SessionState>,
+  options: DeriveOptions,
   agent: AgentKind = 'claude-code',
 ): AgentSession {
+  const state = options.titles === 'workspaceOnly' ? withoutTexts(stored) : stored;
   const times = sortedUnique(state.messageTimes);
   const prompts = sortedUnique(state.promptTimes);
   const tokens = emptyModelTotals();
@@ -33,7 +39,7 @@ export function deriveSession(
     title: sessionTitle(state),
     ...(state.firstPrompt ? { firstPrompt: state.firstPrompt } : {}),
     ...(state.client === undefined ? {} : { client: state.client }),
-    blocks: blocksOf(times, prompts, Math.max(0, options.blockGapMinutes) * 60_000),
+    blocks: blocksOf(times, prompts, Math.max(0, options.blockGapMinutes) * MINUTE_MS),
     prompts,
     turnEnds: turnEndsOf(times, prompts),
     tokens,

@@ -50,6 +50,12 @@ export function ensureSessionState(raw: unknown, sessionId: string, projectSlug:
   return state;
 }
 
+/** The state without anything that the user typed or the agent made of it. */
+export function withoutTexts(state: Readonly<SessionState>): SessionState {
+  const { customTitle: _customTitle, summary: _summary, firstPrompt: _firstPrompt, ...rest } = state;
+  return rest;
+}
+
 /** A state without a number is the oldest there can be: it must not pass for the current version. */
 export function storedStateVersion(raw: unknown): number {
   const version = asRecord(raw)?.['version'];

@@ -5,13 +5,12 @@ import {
   type SessionState,
 } from '../../shared/agents/session.js';
 import { HOUR_MS } from '../../shared/base/time.js';
-import type { AgentBlockData, StoredSignal } from '../../shared/model/signals.js';
-import { agentBlockId } from '../model/signalIds.js';
 import type { SignalStore } from '../store/contract.js';
 import type { AgentOptions } from './agentOptions.js';
 import { rememberDeletedRange } from './deletedRanges.js';
-import { deriveSession } from './deriveSession.js';
+import { type DeriveOptions, deriveSession } from './deriveSession.js';
 import { eraseSessionRange } from './eraseSessionRange.js';
+import { storedEndMs, storeSessionBlocks } from './sessionBlocks.js';
 import { ensureSessionState } from './sessionState.js';
 import { sessionUsageIndex } from './sessionUsage.js';
 import type { AgentTranscriptSource } from './transcriptSource.js';
@@ -20,7 +19,6 @@ import { usageHourKeyToMs } from './usageHours.js';
 // What can be read and deleted of stored sessions without a collector, which a remote host may not have.
 
 type SessionSource = Pick<AgentTranscriptSource, 'agent' | 'sessionKvPrefix'>;
-type DeriveOptions = Pick<AgentOptions, 'blockGapMinutes'>;
 
 /** Every session with a block in the range, in the order of `compareSessions`. */
 export function readStoredSessions(
@@ -81,31 +79,6 @@ export function usageInRange(
   return usages;
 }
 
-/** The `agent.block` rows of a session. A block keeps its row while it grows. */
-export function sessionBlockSignals(session: AgentSession, options: Pick<AgentOptions, 'titles'>): StoredSignal[] {
-  return session.blocks.map((block) => {
-    const data: AgentBlockData = {
-      agent: session.agent,
-      sessionId: session.id,
-      project: session.project,
-      promptCount: block.promptCount,
-      ...(session.title !== '' && options.titles !== 'workspaceOnly' ? { title: session.title } : {}),
-    };
-    return {
-      id: agentBlockId(session.agent, session.id, block.beginMs),
-      type: 'agent.block',
-      beginMs: block.beginMs,
-      endMs: storedEndMs(block),
-      data,
-    };
-  });
-}
-
-/** A block of one message has no length, and no range would ever select its row. */
-function storedEndMs(block: { readonly beginMs: number; readonly endMs: number }): number {
-  return Math.max(block.endMs, block.beginMs + 1);
-}
-
 /**
  * Takes a range out of every session of the source and remembers it for later scans. The caller has deleted the rows
  * of the range; this writes the parts of their blocks that lie outside again.
@@ -121,7 +94,6 @@ export function deleteSessionRange(
   return store.transaction(() => {
     let changed = 0;
     let removed = 0;
-    const rows: StoredSignal[] = [];
     for (const key of store.kvKeys(source.sessionKvPrefix)) {
       const state = readStoredState(store, source, key);
       const result = eraseSessionRange(state, fromMs, untilMs, { hourBuckets: 'starting' });
@@ -132,10 +104,9 @@ export function deleteSessionRange(
         continue;
       }
       store.kvSet(key, state);
-      rows.push(...sessionBlockSignals(deriveSession(state, options, source.agent), options));
+      storeSessionBlocks(store, deriveSession(state, options, source.agent), options);
       changed += 1;
     }
-    store.upsertMany(rows);
     rememberDeletedRange(store, fromMs, untilMs, source);
     return { changed, removed };
   });

@@ -11,9 +11,9 @@ import { deriveSession } from './deriveSession.js';
 import { eraseSessionRange } from './eraseSessionRange.js';
 import type { ParsedLine } from './parsedLine.js';
 import { SessionAccumulator } from './sessionAccumulator.js';
+import { deleteSessionBlocks, storeSessionBlocks } from './sessionBlocks.js';
 import { ensureSessionState, SESSION_STATE_VERSION, storedStateVersion } from './sessionState.js';
 import type { SessionStateCache } from './sessionStateCache.js';
-import { sessionBlockSignals } from './storedSessions.js';
 import type { AgentTranscriptSource, TranscriptFile } from './transcriptSource.js';
 
 /** A first import takes minutes: what was read until a quit or a crash must not be read again. */
@@ -146,7 +146,8 @@ export class TranscriptScanner {
       const wasReplaced = read.reset && linesParsed > 0;
       for (const line of (await reader.finish?.()) ?? []) addLine(line);
       session.commits.push(
-        () => read.commit(),
+        // Until its replacement says something, the session stays what the former file made of it.
+        () => (read.reset && !wasReplaced ? read.commitAsReset() : read.commit()),
         () => reader.commit(),
       );
       sessions.set(file.sessionId, session);
@@ -182,13 +183,16 @@ export class TranscriptScanner {
       return;
     }
     states.store(sessionId, state);
-    store.upsertMany(sessionBlockSignals(deriveSession(state, options, source.agent), options));
+    storeSessionBlocks(store, deriveSession(state, options, source.agent), options);
   }
 
   /** Makes a session start over from the first line of its files. */
   #rewind(sessionId: string, files: readonly TranscriptFile[]): void {
-    this.#deps.states.delete(sessionId);
-    for (const { filePath } of files) this.#deps.tailer.forget(filePath);
+    const { options, source, states, store, tailer } = this.#deps;
+    const former = ensureSessionState(states.stored(sessionId), sessionId, '');
+    deleteSessionBlocks(store, deriveSession(former, options, source.agent));
+    states.delete(sessionId);
+    for (const { filePath } of files) tailer.forget(filePath);
   }
 
   /** Handles the items in transactions that are short enough for the event loop, each in a turn of its own. */

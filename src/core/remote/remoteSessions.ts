@@ -1,6 +1,6 @@
 import type { AgentSession, SessionRangeUsage, SessionState } from '../../shared/agents/session.js';
 import { type AgentKind, isRemoteSourceId } from '../../shared/model/signals.js';
-import type { AgentOptions } from '../agents/agentOptions.js';
+import type { DeriveOptions } from '../agents/deriveSession.js';
 import { readStoredSessions, readStoredStates, readStoredUsage } from '../agents/storedSessions.js';
 import { CLAUDE_SOURCE } from '../claude/claudeSource.js';
 import { CODEX_SOURCE } from '../codex/codexSource.js';
@@ -17,8 +17,6 @@ export const AGENT_SESSION_SOURCES = [CLAUDE_SOURCE, CODEX_SOURCE, COPILOT_SOURC
 export const AGENT_SESSION_KV_PREFIXES: readonly string[] = AGENT_SESSION_SOURCES.map(
   (source) => source.sessionKvPrefix,
 );
-
-type DeriveOptions = Pick<AgentOptions, 'blockGapMinutes'>;
 
 /** The ids of the hosts with at least one stored session, sorted. */
 export function remoteSourcesWithSessions(base: Pick<SignalStore, 'kvKeys'>): string[] {
@@ -42,7 +40,7 @@ export function remoteAgentSessions(
 ): AgentSession[] {
   return hostScopes(base).flatMap(({ hostId, scope }) =>
     AGENT_SESSION_SOURCES.flatMap((source) =>
-      readStoredSessions(scope, optionsByAgent[source.agent] ?? options, fromMs, toMs, source),
+      readStoredSessions(scope, { ...options, ...optionsByAgent[source.agent] }, fromMs, toMs, source),
     ).map((session) => ({ ...session, source: hostId })),
   );
 }

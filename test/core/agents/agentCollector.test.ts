@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { appendFileSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { AgentCollector, type AgentCollectorOptions, seedAllAtEnd } from '../../../src/core/agents/agentCollector.js';
@@ -7,6 +7,8 @@ import { readDeletedRanges, rememberDeletedRange } from '../../../src/core/agent
 import { deleteSessionRange, readStoredSessions } from '../../../src/core/agents/storedSessions.js';
 import { CLAUDE_SOURCE } from '../../../src/core/claude/claudeSource.js';
 import { LocalFs } from '../../../src/core/fs/localFs.js';
+import { createScopedStore } from '../../../src/core/remote/scopedStore.js';
+import { applyTitleMode } from '../../../src/core/runtime/titleMode.js';
 import type { SignalStore } from '../../../src/core/store/contract.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
@@ -265,4 +267,69 @@ test('a deletion behind the collector’s back is seen after the next write', as
   assert.equal(Object.isFrozen(state?.messageTimes), true);
   store.kvDelete('claude.session.s');
   assert.deepEqual(claude.getStates(), []);
+});
+
+/** Hours apart, so that most are folded into the totals, where a second reading would add them again. */
+const MANY_RESPONSES = Array.from({ length: 200 }, (_, i) => response(`m${i}`, EIGHT + i * 10 * MINUTE)).join('');
+
+test('transcripts that were moved, and moved back, are not counted again', async (t) => {
+  const { write, collector, outputTokens } = setUp(t);
+  const folder = path.dirname(write('s.jsonl', prompt(EIGHT) + MANY_RESPONSES));
+  write('s/subagents/a.jsonl', response('sub', EIGHT, 7));
+  const claude = collector();
+  await claude.scan();
+  renameSync(folder, `${folder}-renamed`);
+  appendFileSync(`${folder}-renamed/s.jsonl`, response('new', EIGHT + 40 * HOUR, 3));
+  await claude.scan();
+  assert.deepEqual(outputTokens(), [['s', 210]]);
+  renameSync(`${folder}-renamed`, folder);
+  assert.equal((await claude.scan()).bytesRead, 0);
+});
+
+test('a replaced transcript starts its session over, also when its first usable line comes later', async (t) => {
+  for (const meanwhile of ['', line({ type: 'attachment' })]) {
+    const { write, collector, outputTokens } = setUp(t);
+    const file = write('s.jsonl', MANY_RESPONSES);
+    await collector().scan();
+    writeFileSync(file, meanwhile);
+    await collector().scan();
+    write('s.jsonl', MANY_RESPONSES);
+    await collector().scan();
+    assert.deepEqual(outputTokens(), [['s', 200]]);
+  }
+});
+
+test('a session keeps no row of a block that it no longer has', async (t) => {
+  const { write, collector, blocks } = setUp(t);
+  const minutes = () => blocks().map(({ beginMs, data }) => `${data['sessionId']} ${(beginMs - EIGHT) / MINUTE}`);
+  const file = write('s.jsonl', prompt(EIGHT) + prompt(EIGHT + 45 * MINUTE));
+  write('other.jsonl', prompt(EIGHT + 10 * MINUTE));
+  await collector().scan();
+  write('s.jsonl', prompt(EIGHT + 90 * MINUTE));
+  await collector({ options: { blockGapMinutes: 60 } }).scan();
+  assert.deepEqual(minutes(), ['s 0', 'other 10']);
+  writeFileSync(file, prompt(EIGHT + 5 * HOUR));
+  await collector().scan();
+  assert.deepEqual(minutes(), ['other 10', 's 300']);
+});
+
+test('"workspace only" answers no text that was recorded before, and takes it out of the store', async (t) => {
+  const { store, write, collector, blocks } = setUp(t);
+  write('s.jsonl', line({ type: 'summary', summary: 'secret title' }) + prompt(EIGHT, 'secret prompt'));
+  const everything = () => JSON.stringify([blocks(), store.kvKeys().map((key) => store.kvGet(key))]);
+  for (const scope of [store, createScopedStore(store, 'nas')]) {
+    applyTitleMode(store, 'summary');
+    await collector({ store: scope }).scan();
+    const [session] = collector({ store: scope, options: { titles: 'workspaceOnly' } }).getSessions(0, EIGHT + HOUR);
+    assert.deepEqual([session?.title, session?.firstPrompt], ['demo', undefined]);
+    assert.match(everything(), /secret/);
+    applyTitleMode(store, 'workspaceOnly');
+    assert.doesNotMatch(everything(), /secret/);
+  }
+  assert.deepEqual(
+    blocks()
+      .map(({ source }) => source)
+      .sort(),
+    ['nas', undefined],
+  );
 });
