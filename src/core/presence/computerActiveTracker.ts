@@ -66,8 +66,7 @@ export class ComputerActiveTracker {
     if (!open) {
       // The resume after a suspend never arrived, or the last write failed.
       this.#open(nowMs, this.#lastEndReason === 'suspend' ? 'resume' : 'trackerStart');
-    } else if (Math.abs(nowMs - (this.#lastHeartbeatMs ?? nowMs)) > this.#longestGapMs) {
-      // Also when the clock was set back: the interval would stand still until its end comes again.
+    } else if (this.#wasAway(nowMs)) {
       this.#close(open.endMs, 'suspend');
       this.#open(nowMs, 'resume');
     } else {
@@ -80,7 +79,7 @@ export class ComputerActiveTracker {
     if (this.#state === 'stopped') return;
     const nowMs = this.#now();
     if (event === 'suspend') {
-      this.#close(nowMs, 'suspend');
+      this.#close(this.#wasAway(nowMs) ? (this.#writer.open?.endMs ?? nowMs) : nowMs, 'suspend');
     } else if (event === 'resume') {
       // Still open: the suspend was never announced, and only the last heartbeat can be vouched for.
       this.#close(this.#writer.open?.endMs ?? nowMs, 'suspend');
@@ -102,8 +101,18 @@ export class ComputerActiveTracker {
   /** Ends the recording for good. */
   stop(reason: 'quit' | 'shutdown' = 'quit'): void {
     if (this.#state === 'stopped') return;
-    this.#state = 'stopped';
-    this.#close(this.#now(), reason);
+    try {
+      // Leaves a row at now, however short: the next run of this boot begins where the last row ends.
+      if (this.#wasAway(this.#now())) this.heartbeat();
+    } finally {
+      this.#state = 'stopped';
+      this.#close(this.#now(), reason);
+    }
+  }
+
+  /** Also when the clock was set back: the interval would stand still until its end comes again. */
+  #wasAway(nowMs: number): boolean {
+    return Math.abs(nowMs - (this.#lastHeartbeatMs ?? nowMs)) > this.#longestGapMs;
   }
 
   #open(beginMs: number, beginSource: ComputerActiveData['beginSource']): void {

@@ -31,7 +31,7 @@ export class UserActiveTracker {
   /** The last poll, or the last start when that was later. */
   #lastAliveMs: number | null = null;
   #lastInputMs: number | null = null;
-  /** No interval begins before: the user had paused until then, or deleted what was there. */
+  /** No interval begins before: the user had paused until then or deleted what was there, or the machine slept. */
   #notBeforeMs = Number.NEGATIVE_INFINITY;
 
   constructor(options: UserActiveOptions) {
@@ -69,8 +69,7 @@ export class UserActiveTracker {
     const nowMs = this.#now();
     // Also when the clock was set back: the interval would stand still until its end comes again.
     if (this.#lastAliveMs !== null && Math.abs(nowMs - this.#lastAliveMs) > this.#longestGapMs) {
-      this.#closeAtStoredEnd('missedSuspend');
-      this.#lastInputMs = null;
+      this.#wakeUp(nowMs);
     }
     this.#lastAliveMs = nowMs;
 
@@ -104,6 +103,8 @@ export class UserActiveTracker {
     const lastInputMs = Math.min(nowMs, this.#lastInputMs ?? nowMs);
     if (event === 'suspend' || event === 'lock') {
       this.#closeAt(lastInputMs, event);
+    } else if (event === 'resume') {
+      this.#wakeUp(nowMs);
     } else if (event === 'shutdown') {
       this.#state = 'stopped';
       this.#closeAt(lastInputMs, 'quit');
@@ -132,6 +133,13 @@ export class UserActiveTracker {
 
   get #thresholdMs(): number {
     return this.#idleThresholdSec * 1000;
+  }
+
+  /** The next poll may still see the last input from before the sleep. */
+  #wakeUp(nowMs: number): void {
+    this.#lastInputMs = null;
+    this.#notBeforeMs = nowMs;
+    this.#closeAtStoredEnd('missedSuspend');
   }
 
   /** Never shortens what was recorded, whatever idle time a platform suddenly reports, and never ends in the future. */

@@ -40,7 +40,7 @@ export class WifiTracker {
   #lastSeenMs = 0;
   #lastScanCount: number | null = null;
   #stopped = false;
-  /** Moves with every stop: an answer to a question from before it is dropped. */
+  /** Moves with every stop: what comes of a question from before it is dropped, answer or failure. */
   #generation = 0;
 
   constructor(options: WifiTrackerOptions) {
@@ -108,7 +108,7 @@ export class WifiTracker {
     try {
       value = await question();
     } catch (error) {
-      this.#failed(sample, error);
+      if (generation === this.#generation) this.#failed(sample, error);
       return null;
     }
     if (generation !== this.#generation) return null;

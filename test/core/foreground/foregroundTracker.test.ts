@@ -126,3 +126,37 @@ test('a deleted segment does not come back with the next look at its window', ()
   day.see(win('editor'), '09:01:02', '09:02:00');
   assert.deepEqual(day.rows(), ['09:01:02-09:02:00 editor editor']);
 });
+
+test('a title begins a segment of its own only when it lasts', () => {
+  const day = setUp();
+  for (let second = 0; second < 60; second += 2)
+    day.see(win('terminal', `busy ${second}`), `09:00:${`${second}`.padStart(2, '0')}`);
+  day.see(win('terminal', 'done'), '09:01:00', '09:01:28');
+  day.see(win('editor', 'untitled'), '09:01:30', '09:01:32');
+  day.see(win('editor', 'a.ts'), '09:01:34', '09:03:00');
+  day.see(win('editor', 'b.ts'), '09:03:02', '09:03:10');
+  day.see(win('editor', 'a.ts'), '09:03:12', '09:04:00');
+  assert.deepEqual(day.rows(), [
+    '09:00:00-09:01:00 terminal busy 0',
+    '09:01:00-09:01:30 terminal done',
+    '09:01:30-09:04:00 editor a.ts',
+  ]);
+});
+
+test('an endless title is recorded by its start and its end, where the rules still find their words', () => {
+  const day = setUp();
+  const endless = 'word '.repeat(1_000_000);
+  day.see(win('editor', `${endless}- Editor`), '09:00:00', '09:00:30');
+  day.see(win('firefox', `${endless}Private Browsing`), '09:00:32', '09:01:02');
+  const [first = '', second] = day.rows();
+  assert.match(first, /editor word .{700,1000}….{200,300}- Editor$/);
+  assert.equal(second, '09:00:32-09:01:02 redacted');
+});
+
+test('even the shortest pause is not bridged', () => {
+  const day = setUp();
+  day.see(win('editor'), '09:00:00', '09:01:00');
+  day.tracker.stop();
+  day.see(win('editor'), '09:01:03', '09:01:33');
+  assert.deepEqual(day.rows(), ['09:00:00-09:01:00 editor editor', '09:01:03-09:01:33 editor editor']);
+});

@@ -104,3 +104,11 @@ test('a capture about to be confirmed never begins inside a deleted range', asyn
   await day.hear(['zoom'], ['zoom']);
   assert.deepEqual(day.rows(), ['09:00:05-09:00:10 zoom']);
 });
+
+test('a failure that comes after the pause began opens no error', async () => {
+  const { errors, hear, tracker } = setUp();
+  const asked = hear(new Error('pactl: no answer'));
+  tracker.stop();
+  await asked;
+  assert.deepEqual([tracker.isFailing, errors.openFor('microphone')?.code], [false, undefined]);
+});

@@ -44,7 +44,7 @@ test('a machine that was away leaves a hole, announced or not', () => {
   tracker.start();
   beat('09:01:30');
   beat('09:03:00.001');
-  setClock('12:00');
+  setClock('09:04');
   tracker.onPowerEvent('lock');
   tracker.onPowerEvent('suspend');
   setClock('13:00');
@@ -60,7 +60,7 @@ test('a machine that was away leaves a hole, announced or not', () => {
   tracker.stop();
   assert.deepEqual(rows(), [
     '09:00:00-09:01:30 boot suspend',
-    '09:03:00.001-12:00:00 resume suspend',
+    '09:03:00.001-09:04:00 resume suspend',
     '13:00:00-13:00:30 resume suspend',
     '14:00:00-14:00:00 resume suspend',
     '15:00:00-15:01:00 resume shutdown',
@@ -76,4 +76,18 @@ test('after everything was deleted the recording goes on from that moment', () =
   setClock('10:00:30');
   tracker.heartbeat();
   assert.deepEqual(rows(), ['10:00:00-10:00:30 trackerStart null']);
+});
+
+test('a night without an event is no part of the row that a quit or a suspend ends', () => {
+  for (const end of ['quit', 'suspend'] as const) {
+    const { tracker, rows, setClock } = setUp({ boot: '09:00' });
+    tracker.start();
+    setClock('09:01');
+    tracker.heartbeat();
+    setClock('17:00');
+    if (end === 'quit') tracker.stop();
+    else tracker.onPowerEvent('suspend');
+    const atQuit = end === 'quit' ? ['17:00:00-17:00:00 resume quit'] : [];
+    assert.deepEqual(rows(), ['09:00:00-09:01:00 boot suspend', ...atQuit]);
+  }
 });

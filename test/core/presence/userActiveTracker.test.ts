@@ -90,9 +90,25 @@ test('input from before the end of a pause, or inside a deleted range, is not re
 
   const deleted = setUp();
   deleted.tracker.start();
-  deleted.setClock('10:30');
+  deleted.pollUntil('10:30', '08:00');
   deleted.tracker.restartAfterDeletion(at('10:00'), at('11:00'));
   deleted.pollUntil('10:30:02', '10:29:52');
   deleted.pollUntil('10:31');
   assert.deepEqual(deleted.rows(), ['10:30:00-10:31:00 null']);
+});
+
+test('a sleep shorter than the idle threshold is no activity, announced or not', () => {
+  for (const isAnnounced of [true, false]) {
+    const { tracker, rows, pollUntil, setClock } = setUp();
+    tracker.start();
+    pollUntil('09:01');
+    if (isAnnounced) tracker.onPowerEvent('suspend');
+    // An announced sleep may be too short for the polls to notice.
+    const [woke, idleSeconds] = isAnnounced ? ['09:01:10', 10] : ['09:05:00', 240];
+    setClock(woke);
+    if (isAnnounced) tracker.onPowerEvent('resume');
+    tracker.poll(idleSeconds, false);
+    pollUntil('09:06');
+    assert.deepEqual(rows().slice(1), [`${woke}-09:06:00 null`]);
+  }
 });

@@ -101,3 +101,11 @@ test('a scan keeps the strongest signal of each name', () => {
   assert.deepEqual(lines(odd), ['B 100', 'a 100', 'd 50', 'C 0']);
   assert.equal(normalizeScan(Array.from({ length: 120 }, (_, index) => entry(`${index}`, index % 100))).length, 50);
 });
+
+test('a failure that comes after the pause began opens no error', async () => {
+  const { errors, pollAt, tracker } = setUp();
+  const asked = pollAt('09:00', new Error('nmcli: no answer'));
+  tracker.stop();
+  await asked;
+  assert.deepEqual([tracker.isFailing, errors.openFor('wifi')?.code], [false, undefined]);
+});
