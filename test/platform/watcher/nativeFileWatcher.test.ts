@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { FileChangeEvent } from '../../../src/core/providers/ports.js';
 import { NativeFileWatcher } from '../../../src/platform/watcher/nativeFileWatcher.js';
 import { DEFAULT_FILE_EXCLUDE_GLOBS } from '../../../src/shared/config/remoteHosts.js';
@@ -103,4 +104,35 @@ test('a listener that fails still hears the next change, and nothing after the e
   await other.until(path.join(root, 'three'));
   await stopOther();
   assert.deepEqual(await Promise.race([until(path.join(root, 'four')), Promise.resolve('silent')]), 'silent');
+});
+
+test('a folder behind a link is watched, and its changes lie below the link', async (t) => {
+  const folder = folderWith(t, 'real/sub');
+  const link = path.join(folder, 'link');
+  symlinkSync(path.join(folder, 'real'), link);
+  const watcher = new NativeFileWatcher(new FakeClock());
+  const { listener, until } = reports();
+  t.after(await watcher.watch([link], [], listener));
+  assert.deepEqual(watcher.status().watching, [link]);
+  await until(path.join(link, 'sub', 'file'));
+});
+
+test('a folder that is gone is named as gone, and watched again when it is back', async (t) => {
+  const root = path.join(folderWith(t, 'work/sub'), 'work');
+  const watcher = new NativeFileWatcher(new FakeClock(), 5);
+  const { listener, until } = reports();
+  t.after(await watcher.watch([root], [], listener));
+  rmSync(root, { recursive: true });
+  while (watcher.status().skipped.length === 0) await wait(5);
+  assert.deepEqual(watcher.status().watching, []);
+  mkdirSync(path.join(root, 'sub'), { recursive: true });
+  while (watcher.status().watching.length === 0) await wait(5);
+  await until(path.join(root, 'sub', 'file'));
+
+  // Between two looks, and likely under the same number. Nothing tells when it is watched again but a report.
+  rmSync(root, { recursive: true });
+  mkdirSync(root);
+  const heard = until(path.join(root, 'again'));
+  const writing = setInterval(() => writeFileSync(path.join(root, 'again'), ''), 20);
+  await heard.finally(() => clearInterval(writing));
 });

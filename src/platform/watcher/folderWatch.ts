@@ -1,0 +1,118 @@
+import { realpath, stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { AsyncSubscription, Event, SubscribeCallback } from '@parcel/watcher';
+import type { FileChangeEvent } from '../../core/providers/ports.js';
+import { withDeadline } from '../../shared/base/deadline.js';
+import { createSerialQueue } from '../../shared/base/serialQueue.js';
+import type { Clock } from '../../shared/model/clock.js';
+
+/** A drive that is gone never answers. */
+const LONGEST_LOOK_MS = 15_000;
+
+/**
+ * The library keeps one native watch for all subscriptions to a folder, and ends it in the background. A subscription
+ * that began meanwhile would stay silent, so in the whole process one change waits for the other.
+ */
+const inTurn = createSerialQueue();
+
+export type Subscribe = (folder: string, deliver: SubscribeCallback) => Promise<AsyncSubscription>;
+
+/** The folder that a path leads to. */
+interface Target {
+  readonly realPath: string;
+  /** Differs for another folder at the same path, such as a drive that was mounted there. */
+  readonly identity: string;
+}
+
+/** Watches whichever folder a chosen path leads to, and reports its changes below that path. */
+export class FolderWatch {
+  /** Why it is not watched, or what the system complained about last. */
+  problem: string | null = null;
+  #subscription: AsyncSubscription | null = null;
+  /** Of the folder that was last subscribed to, also in vain: a tree too large for the system is not tried again. */
+  #identity: string | null = null;
+  /** Outlives a look that gave up on it: each further question would cost another thread. */
+  #target: Promise<Target | null> | null = null;
+  #isLooking = false;
+  #isClosed = false;
+
+  constructor(
+    readonly root: string,
+    private readonly subscribe: Subscribe,
+    private readonly clock: Clock,
+    private readonly listener: (events: readonly FileChangeEvent[]) => void,
+  ) {}
+
+  get isWatching(): boolean {
+    return this.#subscription !== null;
+  }
+
+  /** Follows the path to the folder that is there now. Never rejects. */
+  async look(): Promise<void> {
+    if (this.#isLooking) return;
+    this.#isLooking = true;
+    try {
+      this.#target ??= findTarget(this.root).finally(() => {
+        this.#target = null;
+      });
+      const target = await withDeadline(this.#target, LONGEST_LOOK_MS);
+      if (target === null || target.identity !== this.#identity) await inTurn(() => this.#switchTo(target));
+    } catch (error) {
+      this.problem = String(error);
+    } finally {
+      this.#isLooking = false;
+    }
+  }
+
+  close(): Promise<void> {
+    this.#isClosed = true;
+    return inTurn(() => this.#release());
+  }
+
+  async #switchTo(target: Target | null): Promise<void> {
+    await this.#release();
+    this.#identity = target?.identity ?? null;
+    this.problem = target === null ? 'the folder does not exist' : null;
+    if (target === null || this.#isClosed) return;
+    this.#subscription = await this.subscribe(target.realPath, (error, events) => {
+      if (error) this.problem = String(error);
+      else this.#deliver(target, events);
+    });
+  }
+
+  async #release(): Promise<void> {
+    const subscription = this.#subscription;
+    this.#subscription = null;
+    // A release fails only for a subscription that is already gone.
+    await subscription?.unsubscribe().catch(() => undefined);
+  }
+
+  #deliver({ realPath }: Target, events: readonly Event[]): void {
+    // A folder that is made in its place may get the same number from the file system.
+    if (events.some((event) => event.path === realPath && event.type === 'delete')) this.#identity = null;
+    const { root } = this;
+    const atMs = Math.round(this.clock.now());
+    const belowRoot = (changed: string) =>
+      realPath === root ? changed : path.join(root, path.relative(realPath, changed));
+    const changes = events
+      .filter((event) => event.path !== '')
+      .map((event): FileChangeEvent => ({ path: belowRoot(event.path), kind: event.type, atMs, root }));
+    if (changes.length === 0) return;
+    try {
+      this.listener(changes);
+    } catch {
+      // The listener reports its own failures; later batches must still arrive.
+    }
+  }
+}
+
+async function findTarget(root: string): Promise<Target | null> {
+  try {
+    const realPath = await realpath(root);
+    const folder = await stat(realPath);
+    return folder.isDirectory() ? { realPath, identity: `${folder.dev}:${folder.ino}:${realPath}` } : null;
+  } catch {
+    // Whatever keeps it from being found, the next look tries again.
+    return null;
+  }
+}
