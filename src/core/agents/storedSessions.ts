@@ -62,8 +62,12 @@ export function sessionsInRange(
 ): AgentSession[] {
   return states
     .map((state) => deriveSession(state, options, source.agent))
-    .filter(({ blocks }) => blocks.some((block) => block.beginMs < toMs && storedEndMs(block) > fromMs))
+    .filter((session) => hasBlockIn(session, fromMs, toMs))
     .sort(compareSessions);
+}
+
+export function hasBlockIn({ blocks }: AgentSession, fromMs: number, toMs: number): boolean {
+  return blocks.some((block) => block.beginMs < toMs && storedEndMs(block) > fromMs);
 }
 
 export function usageInRange(

@@ -1,7 +1,8 @@
+import { dayCount } from '../../shared/analytics/aggregate/dayKeys.js';
 import type { BilingualText } from '../../shared/i18n/texts.js';
 import { invalid, type ValidationResult, valid } from '../../shared/model/validation.js';
 import { fieldOf } from './payload.js';
-import { daysInclusive, validateDayKey } from './rangeRequests.js';
+import { validateDayKey } from './rangeRequests.js';
 
 const MAX_QUESTION_LENGTH = 2_000;
 const MAX_QUESTION_DAYS = 31;
@@ -23,7 +24,7 @@ export function validateQuestion(payload: unknown): ValidationResult<QuestionReq
   const last = validateDayKey(fieldOf(payload, 'toDayKey'));
   if (!first.ok || !last.ok) return invalid('period', NO_PERIOD);
   const [fromDayKey, toDayKey] = first.value < last.value ? [first.value, last.value] : [last.value, first.value];
-  return daysInclusive(fromDayKey, toDayKey) > MAX_QUESTION_DAYS
+  return dayCount(fromDayKey, toDayKey) > MAX_QUESTION_DAYS
     ? invalid('period', {
         de: `Der Zeitraum darf höchstens ${MAX_QUESTION_DAYS} Tage umfassen.`,
         en: `The period may cover at most ${MAX_QUESTION_DAYS} days.`,

@@ -1,4 +1,5 @@
 import { AGENT_USAGE_DIMENSIONS, type AgentUsageDimension } from '../../shared/agents/usage.js';
+import { dayCount } from '../../shared/analytics/aggregate/dayKeys.js';
 import { ANALYTICS_MAX_DAYS } from '../../shared/analytics/constants.js';
 import { DAY_MS } from '../../shared/base/time.js';
 import { DELETE_SCOPES } from '../../shared/bridge/data.js';
@@ -59,11 +60,6 @@ export function dayKeyBounds(dayKey: string): MsRange {
   const bounds = dayKeysToRange(dayKey, dayKey);
   if (bounds === null) throw new RangeError(`"${dayKey}" is no day`);
   return bounds;
-}
-
-/** Calendar days from the first to the last, both counted; their lengths do not matter. */
-export function daysInclusive(firstDayKey: string, lastDayKey: string): number {
-  return (Date.parse(lastDayKey) - Date.parse(firstDayKey)) / DAY_MS + 1;
 }
 
 export function validateRange(payload: unknown): ValidationResult<MsRange> {
@@ -133,7 +129,7 @@ export function validateAnalyticsRequest(payload: unknown): ValidationResult<Ana
   if (!to.ok) return invalid('toDayKey', to.error.message);
   // Day keys sort like their dates.
   if (from.value > to.value) return invalid('range', BEGIN_AFTER_END);
-  if (daysInclusive(from.value, to.value) > ANALYTICS_MAX_DAYS) {
+  if (dayCount(from.value, to.value) > ANALYTICS_MAX_DAYS) {
     return invalid('range', tf(PERIOD_TOO_LONG, ANALYTICS_MAX_DAYS));
   }
   const { refresh } = payload;

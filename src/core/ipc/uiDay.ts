@@ -20,7 +20,9 @@ import { failureText } from './failureText.js';
 export const MAX_DAY_SIGNALS = 20_000;
 
 /** The windows know this machine by its id and name it in their own language. */
-const LOCAL_SOURCE_LABEL = 'Dieser Rechner';
+export const LOCAL_SOURCE_LABEL = 'Dieser Rechner';
+
+export const DAY_UNREADABLE = { de: 'Der Tag konnte nicht gelesen werden', en: 'The day could not be read' };
 
 export interface DayInput extends MsRange {
   readonly dayKey: string;
@@ -56,7 +58,7 @@ export function readDay({ runtime, config, sourceLabels, fromMs, toMs }: DayInpu
       settings: dayViewSettings(config, store, sourceLabels, runtime.trackedFoldersOverride),
     };
   } catch (error) {
-    throw new Error(failureText({ de: 'Der Tag konnte nicht gelesen werden', en: 'The day could not be read' }, error));
+    throw new Error(failureText(DAY_UNREADABLE, error));
   }
 }
 

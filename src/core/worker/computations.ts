@@ -1,3 +1,5 @@
+import { buildDayAnalytics } from '../../shared/analytics/day/buildDayAnalytics.js';
+import type { DayAnalyticsInput, DayAnalyticsResult } from '../../shared/analytics/dayAnalytics.js';
 import { buildRangeContext, type RangeContext, type RangeContextInput } from '../../shared/attribution/rangeContext.js';
 import { buildTopicBlocks, type TopicBlocksInput, type TopicBlocksResult } from '../../shared/topics/topicBlocks.js';
 import { type NoteDay, type NoteWorkspaces, noteWorkspaces } from '../notes/noteWorkspaces.js';
@@ -6,14 +8,20 @@ import { type NoteDay, type NoteWorkspaces, noteWorkspaces } from '../notes/note
 export type Computation =
   | { readonly kind: 'context'; readonly input: RangeContextInput }
   | { readonly kind: 'topics'; readonly input: TopicBlocksInput }
+  | { readonly kind: 'analytics'; readonly input: DayAnalyticsInput }
   | { readonly kind: 'notes'; readonly input: NoteDay };
 
-export function compute({ kind, input }: Computation): RangeContext | TopicBlocksResult | NoteWorkspaces {
+export function compute({
+  kind,
+  input,
+}: Computation): RangeContext | TopicBlocksResult | DayAnalyticsResult | NoteWorkspaces {
   switch (kind) {
     case 'context':
       return buildRangeContext(input);
     case 'topics':
       return buildTopicBlocks(input);
+    case 'analytics':
+      return buildDayAnalytics(input);
     case 'notes':
       return noteWorkspaces(input);
   }

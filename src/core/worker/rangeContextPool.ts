@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads';
+import type { DayAnalyticsInput, DayAnalyticsResult } from '../../shared/analytics/dayAnalytics.js';
 import type { RangeContext, RangeContextInput } from '../../shared/attribution/rangeContext.js';
 import type { TopicBlocksInput, TopicBlocksResult } from '../../shared/topics/topicBlocks.js';
 import type { TrackerLog } from '../log/processLog.js';
@@ -72,6 +73,10 @@ export class RangeContextPool {
 
   runTopicBlocks(input: TopicBlocksInput): Promise<TopicBlocksResult> {
     return this.#submit({ kind: 'topics', input }) as Promise<TopicBlocksResult>;
+  }
+
+  runAnalytics(input: DayAnalyticsInput): Promise<DayAnalyticsResult> {
+    return this.#submit({ kind: 'analytics', input }) as Promise<DayAnalyticsResult>;
   }
 
   runNoteWorkspaces(input: NoteDay): Promise<NoteWorkspaces> {

@@ -12,12 +12,12 @@ import {
 } from '../../core/ipc/rangeRequests.js';
 import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
 import { configSourceLabels } from '../../shared/config/recordingSetup.js';
-import { type BilingualText, t } from '../../shared/i18n/texts.js';
+import type { BilingualText } from '../../shared/i18n/texts.js';
 import { accept } from './answers.js';
-import { type IpcContext, NOT_AVAILABLE, type TrackerHandlers } from './ipcContext.js';
+import type { Analytics, IpcContext, TrackerHandlers } from './ipcContext.js';
 
 /** What the window reads of recorded days. A failure rejects the request with one sentence. */
-export function dayChannels({ analytics, host, nowMs = Date.now, repos, sourceLabels }: IpcContext) {
+export function dayChannels({ host, nowMs = Date.now, repos, sourceLabels }: IpcContext, analytics: Analytics) {
   const days = new DayAnswers();
   const reposOf = (runtime: TrackerRuntime) => repos?.() ?? runtime.repositories();
   const read = <Value>(what: BilingualText, question: (runtime: TrackerRuntime) => Value | Promise<Value>) =>
@@ -57,10 +57,7 @@ export function dayChannels({ analytics, host, nowMs = Date.now, repos, sourceLa
 
     'tracker:analytics': async (payload) => {
       const request = accept(validateAnalyticsRequest(payload));
-      return read(ANALYTICS_FAILED, () => {
-        if (analytics === undefined) throw new Error(t(NOT_AVAILABLE));
-        return analytics.compute(request);
-      });
+      return read(ANALYTICS_FAILED, () => analytics.compute(request));
     },
 
     'tracker:topic-blocks': async (payload) => {

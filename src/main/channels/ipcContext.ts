@@ -40,7 +40,6 @@ export interface IpcContext {
   readonly updates?: Updates;
   readonly legacyCopies?: LegacyCopies;
   readonly telemetry?: Telemetry;
-  readonly analytics?: Analytics;
   readonly remoteSettings?: RemoteSettings;
   readonly assistant?: Assistant;
   readonly board?: AgentsBoard;
@@ -51,6 +50,8 @@ export interface IpcContext {
   /** The scripted sweep through the window. */
   readonly uitest?: boolean;
   readonly onRendered?: (report: RenderReport) => void;
+  /** In place of the insights that are computed from the runtime. */
+  readonly analytics?: Analytics;
   /** In place of the repositories that the runtime knows. */
   readonly repos?: () => readonly RepoInfo[];
   /** In place of the names in the configuration. */

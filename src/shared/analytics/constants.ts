@@ -9,3 +9,7 @@ export const ANALYTICS_BREAK_MIN_MS = 900_000;
 
 /** The shortest focus block: one context that leads for at least this long. */
 export const ANALYTICS_FOCUS_MIN_MS = 1_500_000;
+
+/** Names of applications in a day's numbers. They are data in every language; the window translates them. */
+export const REDACTED_APP = 'geschwärzt';
+export const UNKNOWN_APP = 'unbekannt';

@@ -64,10 +64,6 @@ test('a request for a service that is not there says so', async (t) => {
   });
   assert.deepEqual(await ask('tracker:demo-paired'), { ok: false, message: 'Only in the demo.' });
   assert.equal((await ask('tracker:pairing-answer', { request: 'a'.repeat(22), allow: true })).ok, false);
-  await assert.rejects(
-    ask('tracker:analytics', { fromDayKey: '2026-07-06', toDayKey: '2026-07-06' }),
-    /^Error: The insights could not be computed: This is not available here\.$/,
-  );
   setLanguage('de');
   assert.deepEqual(await ask('taskboard:detail', { id: 'demo:7' }), {
     ok: false,
