@@ -30,6 +30,7 @@ async function bareStartMs(): Promise<number> {
     program: findBrowser() ?? '',
     profile: newFolder(),
     headless: false,
+    language: 'en',
     scaleFactor: null,
     crashDumps: null,
   };

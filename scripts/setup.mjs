@@ -22,6 +22,7 @@ const TEST_PROGRAMS = [
   BROWSER,
   { names: ['git'], debian: 'git' },
   { names: ['Xvfb'], debian: 'xvfb' },
+  { names: ['openbox'], debian: 'openbox' },
   { names: ['dbus-daemon'], debian: 'dbus' },
 ];
 

@@ -82,7 +82,8 @@ const second = spawnSync(process.execPath, start, { cwd: ROOT, env, stdio: 'inhe
 assert.equal(second.status, 0, 'a second start hands over and ends');
 await until('it told of its start', () => / INFO {2}start /.test(readLog()));
 await until('it recorded', () => rowsOf('computer.active').length === 1);
-await until('the second start opened the window', () => existsSync(path.join(userData, 'browser')));
+await until('it heard of the second start', () => / INFO {2}second-instance/.test(readLog()));
+await until('it opened its window', () => existsSync(path.join(userData, 'browser')));
 
 program.kill('SIGTERM');
 assert.equal(await Promise.race([ended, wait(QUIT_LIMIT_MS, 'still running')]), 0, 'exit code after a quit');

@@ -12,7 +12,7 @@ const novletPairing: PairingApi = {
   getInit: () => ask('pairing:init'),
   answer: (question, allow) => ask('pairing:answer', { request: question, allow }),
   close: () => ask('pairing:close'),
-  resize: (height) => ask('pairing:resize', { height }),
+  resize: (height, requests) => ask('pairing:resize', { height, requests }),
   onRequests: listenerSlot(onPush, { channel: 'pairing:requests', read: readList<UiPairingRequest>, keep: 'last' }),
   onRevealed: listenerSlot<[focused: boolean]>(onPush, {
     channel: 'pairing:revealed',

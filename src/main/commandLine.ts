@@ -6,6 +6,9 @@ export type DevProfile =
 
 export const NO_DEV_PROFILE: DevProfile = { kind: 'none' };
 
+/** Marks a start with the user's session, which shows no window. */
+export const AUTOSTART_FLAG = '--autostart';
+
 const PROFILE_FLAG = '--profile';
 const PROFILE_NAME = /^[a-z0-9][a-z0-9-]{0,39}$/;
 

@@ -296,6 +296,8 @@ export type MenuItem =
 export interface ShellTray {
   /** Puts an icon into the tray; `onOpen` hears its double click, or the click that stands for one. */
   create(icon: Icon, onOpen: () => void): TrayIcon;
+  /** True on a desktop that shows windows but no tray icons: there a program in the tray is found by nobody. */
+  isMissing(): Promise<boolean>;
 }
 
 export interface TrayIcon {

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { nameLocale } from '../shared/i18n/texts.js';
 import { createBareDesktop } from './bare/bareDesktop.js';
 import { BrowserHost } from './browser/browserHost.js';
 import { BrowserWindows } from './browser/browserWindows.js';
@@ -31,6 +32,7 @@ export function createShell(): DesktopShell {
         program,
         profile: path.join(app.path('userData'), PROFILE_FOLDER),
         headless,
+        language: nameLocale(),
         scaleFactor: app.scaleFactor,
         crashDumps: app.crashDumps,
       };

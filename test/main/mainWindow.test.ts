@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { TrackerWindow, type TrackerWindowOptions } from '../../src/main/mainWindow.js';
-import { parseWindowState, placeWindow, WINDOW_STATE_FILE_NAME } from '../../src/main/windowState.js';
+import { leastSizeOn, parseWindowState, placeWindow, WINDOW_STATE_FILE_NAME } from '../../src/main/windowState.js';
 import { FakeShell } from '../../src/shell/fake/fakeShell.js';
 import { tempFolder } from '../support/tempFolder.js';
 
@@ -124,7 +124,14 @@ test('a window opens where it can be taken hold of', () => {
     { last: { x: 2000, y: 50 }, areas: [left], opens: { x: 240, y: 70, width: 1440, height: 900 } },
     { last: { x: 200, y: -40 }, areas: [left], opens: { x: 240, y: 70, width: 1440, height: 900 } },
     { last: null, areas: [right, left], opens: { x: 240, y: 70, width: 1440, height: 900 } },
-    { last: null, areas: [{ ...left, height: 600 }], opens: { x: 240, y: 0, width: 1440, height: 700 } },
+    { last: null, areas: [{ ...left, height: 600 }], opens: { x: 240, y: 0, width: 1440, height: 600 } },
   ];
   for (const { last, areas, opens } of cases) assert.deepEqual(placeWindow(size, last, min, areas, onLeft), opens);
+});
+
+test('the least size gives way to a display with large text', () => {
+  const wanted = { width: 1000, height: 700 };
+  const full = { x: 0, y: 0, width: 1920, height: 1040 };
+  assert.deepEqual(leastSizeOn([full], wanted), wanted);
+  assert.deepEqual(leastSizeOn([full, { ...full, width: 960, height: 520 }], wanted), { width: 944, height: 472 });
 });

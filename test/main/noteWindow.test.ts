@@ -37,6 +37,17 @@ test('the window opens where the pointer is, once it takes letters', () => {
   assert.deepEqual(window.pushes, [{ channel: 'note:opened', payload: null }]);
 });
 
+test('a window that grows past the screen moves up as far as needed', () => {
+  const { shell, notes, newest } = fixture();
+  shell.screen.areas = [{ x: 0, y: 0, width: 1280, height: 800 }];
+  notes.show();
+  const tops = [400, 600, 679, 400].map((height) => {
+    notes.resize(height);
+    return newest().bounds().y;
+  });
+  assert.deepEqual(tops, [144, 144, 121, 121]);
+});
+
 test('an open window comes to the front as it is, and sinks when something else is clicked', () => {
   const { shell, notes, newest } = fixture();
   notes.prepare();

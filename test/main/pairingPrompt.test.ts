@@ -70,7 +70,8 @@ function fakePrompt(t: TestContext) {
     page,
     ask: (request: string) => requests.ask(CALENDAR, request, 'Firefox'),
     /** What the page does after every drawing. */
-    draw: (height: unknown = 300) => page('pairing:resize', { height }),
+    draw: (height: unknown = 300, drawn = prompt.list().map(({ request }) => request)) =>
+      page('pairing:resize', { height, requests: drawn }),
     window: () => shell.windows.all.at(-1) ?? assert.fail('there is no window'),
   };
 }
@@ -109,6 +110,18 @@ test('a question that is gone before the page has drawn it leaves no window', as
   requests.withdraw(CALENDAR, FIRST);
   await draw();
   assert.deepEqual(window().calls, []);
+});
+
+test('a question that takes the place of another comes up when it is drawn, not with the emptied page', async (t) => {
+  const { ask, draw, requests, window } = fakePrompt(t);
+  ask(FIRST);
+  await draw(307);
+  requests.withdraw(CALENDAR, FIRST);
+  ask(SECOND);
+  await draw(40, []);
+  assert.equal(window().visible, false);
+  await draw(307);
+  assert.deepEqual([window().visible, window().bounds().height], [true, 307]);
 });
 
 test('the window is as high as its page within bounds, and grows upwards on its own display', async (t) => {

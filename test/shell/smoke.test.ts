@@ -220,3 +220,56 @@ function browsersIn(folder: string): number[] {
     .filter((entry) => /^\d+$/.test(entry) && commandOf(entry).includes(`${folder}/`))
     .map(Number);
 }
+
+async function windowManager(t: TestContext) {
+  const manager = spawn('openbox', { stdio: 'ignore', env: { ...process.env, HOME: tempFolder(t) } });
+  t.after(() => manager.kill('SIGKILL'));
+  const display = await X11Display.connect();
+  assert.ok(display);
+  t.after(() => display.close());
+  const currentWorkspace = async () => (await display.numbers(display.root, '_NET_CURRENT_DESKTOP'))[0];
+  await until(async () => (await currentWorkspace()) === 0);
+
+  return { display, currentWorkspace };
+}
+
+test('a window on the screen ends at the last of many sizes', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  await windowManager(t);
+  const window = open(shell, { frame: false, resizable: false });
+  await next(window, 'firstPaint');
+  window.show(true);
+  await until(() => window.check.run('document.hasFocus()'));
+  for (let round = 0; round < 12; round++) {
+    const last = 300 + round * 10;
+    // Shown at one size and given the next before the browser has heard of the first.
+    window.hide();
+    window.setContentSize(520, 160);
+    window.show(true);
+    for (const height of [600, 200, last].slice(round % 3)) {
+      await wait(round);
+      window.setContentSize(520, height);
+    }
+    await until(async () => (await window.check.run('innerHeight')) === last);
+  }
+});
+
+test('a window that is called comes to the workspace the user is on, and takes the keyboard', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const { display, currentWorkspace } = await windowManager(t);
+  const window = open(shell);
+  const hasKeyboard = () => window.check.run<boolean>('document.hasFocus()');
+  await next(window, 'firstPaint');
+  window.show(true);
+  await until(hasKeyboard);
+  for (const [workspace, call] of [
+    [1, () => window.focus()],
+    [2, () => window.show(true)],
+  ] as const) {
+    await display.askManager(display.root, '_NET_CURRENT_DESKTOP', [workspace]);
+    await until(async () => !(await hasKeyboard()));
+    call();
+    await until(hasKeyboard);
+    assert.equal(await currentWorkspace(), workspace);
+  }
+});

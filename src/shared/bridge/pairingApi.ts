@@ -13,8 +13,8 @@ export interface PairingApi {
   getInit(): Promise<PairingPromptInit>;
   answer(request: string, allow: boolean): Promise<PairingAnswer>;
   close(): Promise<void>;
-  /** Fits the window to the height of the page. */
-  resize(height: number): Promise<void>;
+  /** Fits the window to the height of the page, which has drawn these questions. */
+  resize(height: number, requests: readonly string[]): Promise<void>;
   /** Hears every change of the waiting questions; the last list at once. */
   onRequests(listener: ((requests: readonly UiPairingRequest[]) => void) | null): void;
   /** The prompt came to the front; `focused` when it took the keyboard with it. Told once for all earlier times. */

@@ -81,3 +81,8 @@ export interface ErrorIntervalChange {
   readonly kind: 'opened' | 'closed';
   readonly interval: ErrorInterval;
 }
+
+/** What the machine does not have is no failure of today: only the data area tells of it. */
+export function isFailure({ code }: { readonly code?: unknown }): boolean {
+  return code !== 'wifi_unsupported';
+}

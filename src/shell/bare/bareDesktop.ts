@@ -23,6 +23,7 @@ export function createBareDesktop(log: (message: string) => void): SystemDesktop
       workAreas: () => [{ x: 0, y: 0, width: 1280, height: 720 }],
     },
     tray: {
+      isMissing: async () => true,
       create: () => {
         missing('tray icon');
         return { setTooltip: () => {}, setMenu: () => {}, destroy: () => {} };

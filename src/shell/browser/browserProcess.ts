@@ -10,6 +10,8 @@ export interface BrowserSetup {
   /** Folder in which the browser keeps its profile. */
   readonly profile: string;
   readonly headless: boolean;
+  /** Language tag for the browser's own parts of a page, such as its calendar; it needs the language pack for it. */
+  readonly language: string;
   readonly scaleFactor: number | null;
   readonly crashDumps: string | null;
 }
@@ -54,6 +56,8 @@ export async function openAppWindow(setup: BrowserSetup, page: string): Promise<
 
 function launch(setup: BrowserSetup, page: string | null): ChildProcess {
   const env = { ...process.env };
+  // On Linux the browser takes its language from here, elsewhere from its flag.
+  env['LANGUAGE'] = setup.language.replaceAll('-', '_');
   if (setup.crashDumps) env['BREAKPAD_DUMP_LOCATION'] = setup.crashDumps;
   const child = spawn(setup.program, flagsOf(setup, page), {
     env,
@@ -75,6 +79,7 @@ function flagsOf(setup: BrowserSetup, page: string | null): string[] {
   const flags = [
     '--remote-debugging-pipe',
     `--user-data-dir=${setup.profile}`,
+    `--lang=${setup.language}`,
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',

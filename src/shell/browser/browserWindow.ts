@@ -24,6 +24,8 @@ import { PageCheck } from './windowCheck.js';
 
 /** Moves that follow each other faster are one, and the browser itself takes a moment to notice the last of them. */
 const SETTLE_MS = 100;
+/** A window manager may refuse a size for good. */
+const MAX_SIZE_CORRECTIONS = 3;
 
 /** What all windows share. */
 export interface WindowSurroundings {
@@ -68,6 +70,8 @@ export class BrowserWindow implements ShellWindow {
   #maximized: boolean;
   #bounds: Rect;
   #content: Size;
+  /** While the page has not been seen at the size it was given: how often that may still be corrected. */
+  #resizing: { correctionsLeft: number } | null = null;
 
   constructor(
     private readonly options: WindowOptions,
@@ -122,8 +126,9 @@ export class BrowserWindow implements ShellWindow {
       if (this.options.headless) return;
       if (native) await native.show({ focus, onTop: this.#onTop });
       else await setBounds(page, { windowState: this.#maximized ? 'maximized' : 'normal' });
-      if (focus) await activate(page);
+      if (focus) await activate(page, native);
     });
+    this.#look();
     this.#events.emit('visibility', true);
   }
 
@@ -147,7 +152,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   focus(): void {
-    this.#do(({ page }) => activate(page));
+    this.#do(({ page, native }) => activate(page, native));
   }
 
   setOnTop(on: boolean): void {
@@ -177,7 +182,9 @@ export class BrowserWindow implements ShellWindow {
       height: outerHeight + height - this.#content.height,
     };
     this.#content = { width, height };
+    this.#resizing = { correctionsLeft: MAX_SIZE_CORRECTIONS };
     this.#place({ width, height }, (page) => setContentSize(page, { width, height }));
+    this.#look();
   }
 
   destroy(): void {
@@ -233,8 +240,7 @@ export class BrowserWindow implements ShellWindow {
     followConsole(session, (...message) => this.#events.emit('console', ...message));
     this.#link = new PageLink(session, this.around.channels, {
       window: ({ event, width, height }) => {
-        // A page that nobody sees learns of a new size only when it is shown.
-        if (this.#visible || this.options.headless) this.#content = { width, height };
+        if (this.#knowsItsSize && this.#resizing === null) this.#content = { width, height };
         if (event === 'blur') this.#events.emit('blur');
         this.#look();
       },
@@ -305,9 +311,34 @@ export class BrowserWindow implements ShellWindow {
       this.#settling = null;
       this.#do(async ({ page }) => {
         const { bounds } = await page.browser.send('Browser.getWindowForTarget', { targetId: page.targetId });
-        if (this.#visible) this.#compare(bounds);
+        if (this.#knowsItsSize && this.#resizing) await this.#correctSize(page, bounds);
+        if (this.#visible && this.#resizing === null) this.#compare(bounds);
       });
     }, SETTLE_MS);
+  }
+
+  /** A page that nobody sees learns of a new size only when it is shown. */
+  get #knowsItsSize(): boolean {
+    return this.#visible || this.options.headless === true;
+  }
+
+  /** The browser works a size out from the one it believes to have, which is wrong after two changes in quick order. */
+  async #correctSize(page: OpenPage, { width = 0, height = 0, windowState }: Protocol.Browser.Bounds): Promise<void> {
+    const resizing = this.#resizing;
+    const inner = await sizeInPage(page, '({ width: innerWidth, height: innerHeight })');
+    // Asked for yet another size meanwhile: that has a look of its own.
+    if (resizing === null || resizing !== this.#resizing) return;
+    const lack = { width: this.#content.width - inner.width, height: this.#content.height - inner.height };
+    // On a scaled display a pixel is lost in rounding.
+    const fits = Math.abs(lack.width) <= 1 && Math.abs(lack.height) <= 1;
+    if (fits || windowState !== 'normal' || resizing.correctionsLeft === 0) {
+      this.#resizing = null;
+      if (windowState !== 'minimized') this.#content = inner;
+      return;
+    }
+    resizing.correctionsLeft -= 1;
+    await setBounds(page, { width: width + lack.width, height: height + lack.height });
+    this.#look();
   }
 
   #compare({ left = 0, top = 0, width = 0, height = 0, windowState }: Protocol.Browser.Bounds): void {
@@ -383,7 +414,8 @@ function centred({ width, height }: Size, area: Rect): Rect {
   };
 }
 
-async function activate({ browser, targetId }: OpenPage): Promise<void> {
+async function activate({ browser, targetId }: OpenPage, native: NativeWindow | null): Promise<void> {
+  await native?.followUser();
   await browser.send('Target.activateTarget', { targetId });
 }
 
@@ -400,18 +432,19 @@ async function setBounds(
   await browser.send('Browser.setWindowBounds', { windowId, bounds });
 }
 
-async function setContentSize({ browser, session, windowId }: OpenPage, { width, height }: Size): Promise<void> {
+async function setContentSize(page: OpenPage, { width, height }: Size): Promise<void> {
   try {
-    await browser.send('Browser.setContentsSize', { windowId, width, height });
+    await page.browser.send('Browser.setContentsSize', { windowId: page.windowId, width, height });
   } catch {
     // Older browsers only know outer sizes.
-    const { result } = await session.send('Runtime.evaluate', {
-      expression: '({ width: outerWidth - innerWidth, height: outerHeight - innerHeight })',
-      returnByValue: true,
-    });
-    const rim = result.value as Size;
-    await setBounds({ browser, windowId }, { width: width + rim.width, height: height + rim.height });
+    const rim = await sizeInPage(page, '({ width: outerWidth - innerWidth, height: outerHeight - innerHeight })');
+    await setBounds(page, { width: width + rim.width, height: height + rim.height });
   }
+}
+
+async function sizeInPage({ session }: OpenPage, expression: string): Promise<Size> {
+  const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true });
+  return result.value;
 }
 
 async function toDevicePixels({ session }: OpenPage, bounds: Partial<Rect>): Promise<Partial<Rect>> {

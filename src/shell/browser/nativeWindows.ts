@@ -28,6 +28,8 @@ export interface NativeWindow {
   hide(): Promise<void>;
   /** Moves and resizes the window while it is off the screen, in device pixels. */
   setBounds(bounds: Partial<Rect>): Promise<void>;
+  /** Brings it to the workspace that the user is on. */
+  followUser(): Promise<void>;
   setOnTop(on: boolean): Promise<void>;
   /** Hears of moves, of which the browser tells nobody. */
   onMoved(run: () => void): void;

@@ -225,6 +225,12 @@ class FakeTray {
   /** The icon in the tray; null before it was made and after it was destroyed. */
   icon: { readonly icon: Icon; tooltip: string; menu: readonly MenuItem[]; open(): void } | null = null;
 
+  missing = false;
+
+  async isMissing(): Promise<boolean> {
+    return this.missing;
+  }
+
   create(icon: Icon, onOpen: () => void) {
     const shown = { icon, tooltip: '', menu: [] as readonly MenuItem[], open: onOpen };
     this.icon = shown;

@@ -1,6 +1,7 @@
 import { execFile, spawnSync } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
+import { t } from '../../shared/i18n/texts.js';
 import type { ShellDialogs, ShellWindow } from '../contract.js';
 import type { Bus } from './bus.js';
 import { askPortal, portalObject } from './portal.js';
@@ -57,5 +58,10 @@ async function pickWithTool(title: string): Promise<string[]> {
       if (typeof (error as { code?: unknown }).code === 'number') return [];
     }
   }
-  throw new Error('this desktop has no dialog to choose folders');
+  throw new Error(
+    t({
+      de: 'Dieser Desktop hat keinen Dialog für Ordner. Trag den Pfad von Hand ein.',
+      en: 'This desktop has no dialog for folders. Type the path instead.',
+    }),
+  );
 }

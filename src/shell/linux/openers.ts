@@ -1,29 +1,33 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { t } from '../../shared/i18n/texts.js';
+import { OPEN_PROBLEMS } from '../openProblems.js';
 
 /** Some desktops run the chosen program inside the opener: one that still runs after this time has opened it. */
 const SETTLED_MS = 5_000;
 
-const PROBLEMS: Readonly<Record<number, string>> = {
-  2: 'the file does not exist',
-  3: 'no program for it was found',
-  4: 'the program for it failed',
+/** Exit codes of the opener. */
+const FILE_MISSING = 2;
+const NO_PROGRAM = 3;
+
+const NO_OPENER = {
+  de: 'Auf diesem Rechner fehlt das Paket xdg-utils.',
+  en: 'The package xdg-utils is missing on this computer.',
 };
 
 /** Opens an address with the user's program for it; rejects with the reason. */
 export async function openUrl(url: string): Promise<void> {
   // Parsing also keeps the text from being read as an option.
-  const problem = await open(new URL(url).href);
+  const problem = await open(new URL(url).href, OPEN_PROBLEMS.noBrowser);
   if (problem !== '') throw new Error(problem);
 }
 
 /** Opens a file or folder; answers an empty text, or what went wrong. */
 export async function openPath(path: string): Promise<string> {
-  if (!path.startsWith('/')) return 'the path is not absolute';
-  return existsSync(path) ? open(path) : `${path} does not exist`;
+  return path.startsWith('/') && existsSync(path) ? open(path, OPEN_PROBLEMS.noProgram) : OPEN_PROBLEMS.missing;
 }
 
-function open(target: string): Promise<string> {
+function open(target: string, noProgram: string): Promise<string> {
   return new Promise((resolve) => {
     // On its own, so that what it starts outlives this process and never hears its Ctrl+C.
     const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
@@ -33,7 +37,11 @@ function open(target: string): Promise<string> {
       opener.unref();
       resolve(problem);
     };
-    opener.on('error', (error) => settle(`xdg-open cannot be started: ${error.message}`));
-    opener.on('exit', (code) => settle(code === 0 ? '' : (PROBLEMS[code ?? -1] ?? `xdg-open ended with ${code}`)));
+    opener.on('error', () => settle(t(NO_OPENER)));
+    opener.on('exit', (code) => {
+      if (code === 0) settle('');
+      else if (code === NO_PROGRAM) settle(noProgram);
+      else settle(code === FILE_MISSING ? OPEN_PROBLEMS.missing : OPEN_PROBLEMS.failed);
+    });
   });
 }

@@ -49,6 +49,15 @@ export class LinuxTray implements ShellTray {
     this.#bus = sessionBus;
   }
 
+  async isMissing(): Promise<boolean> {
+    if (!process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY']) return false;
+    const bus = this.#bus;
+    if (!bus) return true;
+    const { promise, resolve } = Promise.withResolvers<string | null>();
+    const off = bus.onOwner(WATCHER.service, resolve);
+    return (await promise.finally(off)) === null;
+  }
+
   create(icon: Icon, onOpen: () => void): TrayIcon {
     if (!this.#bus) return { setTooltip() {}, setMenu() {}, destroy() {} };
     return new BusTrayIcon(this.#bus, this.programName(), iconPixmaps(icon), onOpen, this.onTouch, this.log);

@@ -54,13 +54,13 @@ export class PromptPage {
     void this.#fit();
   }
 
-  /** Tells the window its height, which also says that the page can be looked at. */
+  /** Tells the window what is drawn and how high that is. */
   async #fit(): Promise<void> {
     const height = () => Math.ceil(this.#root.getBoundingClientRect().height);
     // Measuring asks for the fonts, which change the height.
     height();
     await document.fonts.ready;
-    await novletPairing.resize(height()).catch(() => {
+    await novletPairing.resize(height(), this.#questions.ids).catch(() => {
       // It keeps the height it has.
     });
   }

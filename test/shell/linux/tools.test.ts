@@ -23,9 +23,9 @@ test('an address reaches its program as it is, and a failure comes back with its
   assert.deepEqual(opened(), ['https://example.org/?a=$(id)&b=%20']);
   await assert.rejects(openUrl('--help'));
   tool(t, 'xdg-open', 3);
-  await assert.rejects(openUrl('https://example.org/'), /no program/);
-  assert.match(await openPath(tempFolder(t)), /no program/);
-  assert.match(await openPath('/nowhere'), /does not exist/);
+  await assert.rejects(openUrl('https://example.org/'), /Es ist kein Browser eingerichtet/);
+  assert.match(await openPath(tempFolder(t)), /kein Programm/);
+  assert.match(await openPath('/nowhere'), /fehlt/);
 });
 
 test('an error box waits for the dialog program', (t) => {

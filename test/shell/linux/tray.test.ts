@@ -4,7 +4,7 @@ import { type TestContext, test } from 'node:test';
 import { encodePng } from '../../../src/main/icons/png.js';
 import { Bus } from '../../../src/shell/linux/bus.js';
 import { LinuxTray } from '../../../src/shell/linux/tray.js';
-import { privateBus, type StandIn, standIn } from './privateBus.js';
+import { privateBus, type StandIn, setEnvironment, standIn } from './privateBus.js';
 
 const ITEM = 'org.kde.StatusNotifierItem';
 const MENU = 'com.canonical.dbusmenu';
@@ -83,6 +83,17 @@ test('a desktop that starts late or again gets the icon, its tooltip and its dou
   await host.call(name, '/StatusNotifierItem', ITEM, 'Activate', 'ii', 10, 10);
   await open;
   assert.ok(log.length <= 1);
+});
+
+test('a tray is missed on a desktop without one, not where there is no desktop', async (t) => {
+  const { tray, host } = await fixture(t);
+  setEnvironment(t, { DISPLAY: undefined, WAYLAND_DISPLAY: undefined });
+  assert.equal(await tray.isMissing(), false);
+  process.env['DISPLAY'] = ':99';
+  assert.equal(await tray.isMissing(), true);
+  tray.create({ png: [] }, () => {});
+  await host.start();
+  assert.equal(await tray.isMissing(), false);
 });
 
 test('the menu shows its items and a click reaches the newest of them', async (t) => {
