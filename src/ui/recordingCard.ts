@@ -1,6 +1,7 @@
 import type { UiStatus } from '../shared/bridge/status.js';
 import { collectorLabel, formatDateTime } from '../shared/i18n/formatters.js';
 import { t } from '../shared/i18n/texts.js';
+import { isFailure } from '../shared/model/trackerErrors.js';
 import { byId } from './shared/byId.js';
 import { attachHint } from './shared/tooltip.js';
 import { setHidden, setText } from './shared/update.js';
@@ -58,9 +59,9 @@ export class RecordingCard {
 }
 
 function describe(status: UiStatus, isDemo: boolean): Line {
-  const [error] = status.errors;
+  const [error, ...others] = status.errors.filter(isFailure);
   if (error) {
-    const more = status.errors.length - 1;
+    const more = others.length;
     return {
       dot: 'is-error',
       text: t({ de: 'Fehler', en: 'Error' }),

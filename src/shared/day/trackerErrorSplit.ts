@@ -1,4 +1,5 @@
 import type { Absent, AttrSignal } from '../attribution/attrSignal.js';
+import { isFailure } from '../model/trackerErrors.js';
 
 /** An error that lasted this long is serious, however it ended. */
 export const BRIEF_ERROR_MS = 60_000;
@@ -45,7 +46,7 @@ export function classifyTrackerErrors<Row extends AttrSignal>(
   errors: readonly Row[],
   nowMs: number,
 ): TrackerErrorSplit<Row> {
-  const sorted = errors.toSorted((a, b) => a.beginMs - b.beginMs);
+  const sorted = errors.filter(({ data }) => isFailure(data ?? {})).toSorted((a, b) => a.beginMs - b.beginMs);
   const brief = sorted.filter((error) => isBriefTrackerError(error, nowMs));
   return {
     serious: sorted.filter((error) => !isBriefTrackerError(error, nowMs)),

@@ -124,19 +124,17 @@ export function formatDuration(ms: number): string {
 
 /** The local time of day, such as "08:05" or "8:05 AM". */
 export function formatClock(ms: number): string {
-  return Number.isFinite(ms) ? dateTimeFormat({ hour: hourForm(), minute: '2-digit' }).format(ms) : NOTHING;
+  return Number.isFinite(ms) ? clockText(ms) : NOTHING;
 }
 
 export function formatClockSeconds(ms: number): string {
-  return Number.isFinite(ms)
-    ? dateTimeFormat({ hour: hourForm(), minute: '2-digit', second: '2-digit' }).format(ms)
-    : NOTHING;
+  return Number.isFinite(ms) ? clockText(ms, { second: '2-digit' }) : NOTHING;
 }
 
 /** A clock text that depends on no date and no time zone. */
 export function formatTimeOfDay(hours: number, minutes: number): string {
   const moment = Date.UTC(2026, 0, 1, Math.trunc(hours), Math.trunc(minutes));
-  return dateTimeFormat({ hour: hourForm(), minute: '2-digit', timeZone: 'UTC' }).format(moment);
+  return clockText(moment, { timeZone: 'UTC' });
 }
 
 export function formatRange(beginMs: number, endMs: number | null): string {
@@ -347,6 +345,13 @@ function signedAmount(amount: number, currency: Currency): string {
     return (currency === 'USD' ? '$' : '€') + text;
   }
   return currency === 'USD' ? `$ ${text}` : `${text} €`;
+}
+
+/** A time never breaks between its figures and an "AM". */
+function clockText(ms: number, more?: Intl.DateTimeFormatOptions): string {
+  return dateTimeFormat({ hour: hourForm(), minute: '2-digit', ...more })
+    .format(ms)
+    .replace(/\s/g, '\u00a0');
 }
 
 let knownHourForm: { locale: string; form: 'numeric' | '2-digit' } | null = null;

@@ -1,4 +1,3 @@
-import { MAX_NOTE_TEXT_LENGTH } from '../../shared/model/notes.js';
 import { append, el, svgEl } from '../shared/elements.js';
 import { timeInput } from '../shared/timeInput.js';
 import { attachHint } from '../shared/tooltip.js';
@@ -19,7 +18,6 @@ export function buildNoteControls(shell: HTMLElement) {
 
   const text = named('textarea', 'note-text');
   text.rows = 3;
-  text.maxLength = MAX_NOTE_TEXT_LENGTH;
   text.setAttribute('aria-label', TEXTS.textLabel);
 
   const at = noteTime('note-at');

@@ -1,13 +1,13 @@
 import type { NoteWorkspace, UiNoteContext, UiRunningNote } from '../../shared/bridge/noteApi.js';
 import { formatDuration } from '../../shared/i18n/formatters.js';
-import { getFormatLocale, getLanguage } from '../../shared/i18n/texts.js';
 import { noteOutcome } from '../../shared/notes/noteOutcome.js';
 import { fromTimeInputValue, toTimeInputValue } from '../../shared/notes/noteTimes.js';
 import { append, el } from '../shared/elements.js';
+import { isPageBuiltFrom } from '../shared/pageLanguage.js';
 import { drawBeginChips } from './beginChips.js';
 import { buildNoteControls, type NoteControls } from './noteControls.js';
 import { closeRunningText, endAtText, runningSinceText, TEXTS } from './noteTexts.js';
-import { type NoteDraft, type Refusal, submissionOf } from './submission.js';
+import { type NoteDraft, type Refusal, submissionOf, tooEarlyToEnd } from './submission.js';
 import { drawPills } from './workspacePills.js';
 
 /** The focus that follows an opening needs no second look. */
@@ -232,10 +232,11 @@ export class NoteForm {
     this.#drawChips(at);
     ui.workspaces.hidden = endsOnly || ui.pills.childElementCount === 0;
 
-    ui.outcome.textContent = noteOutcome({ ...draft, runningSince: running?.time ?? null });
+    const tooEarly = endsOnly && at !== null ? tooEarlyToEnd(running, at) : null;
+    ui.outcome.textContent = tooEarly ?? noteOutcome({ ...draft, runningSince: running?.time ?? null });
     ui.outcome.hidden = ui.outcome.textContent === '';
     ui.save.disabled = isSaving;
-    ui.save.textContent = isSaving ? TEXTS.saving : endsOnly ? endAtText(at) : TEXTS.save;
+    ui.save.textContent = isSaving ? TEXTS.saving : endsOnly ? endAtText(tooEarly === null ? at : null) : TEXTS.save;
     ui.keys.replaceChildren(
       ...(endsOnly
         ? [keyHint('Enter', TEXTS.keyEnd), keyHint('Esc', TEXTS.keyKeep)]
@@ -276,8 +277,9 @@ export class NoteForm {
   }
 
   #showError({ message, field }: Refusal): void {
-    const { error } = this.#ui;
+    const { error, outcome } = this.#ui;
     this.#clearError();
+    if (outcome.textContent === message) outcome.hidden = true;
     error.textContent = message;
     error.hidden = false;
     const control = this.#controlOf(field);
@@ -308,8 +310,7 @@ export class NoteForm {
   /** A changed language reaches an empty form; one with a note in it waits for the next opening. */
   async #followLanguage(): Promise<void> {
     const locale = await novletNote.getLocale().catch(() => null);
-    const isChanged = locale && (locale.language !== getLanguage() || locale.formatLocale !== getFormatLocale());
-    if (isChanged && !this.#draft().hasText) location.reload();
+    if (locale && !isPageBuiltFrom(locale) && !this.#draft().hasText) location.reload();
   }
 
   /** Asks for a window as high as the form. Not on the next frame: a hidden window has none, and opens at this size. */

@@ -35,16 +35,21 @@ export function submissionOf(draft: NoteDraft): Submission {
   if (!hasText && running === null) return refusal('text', TEXTS.emptyText);
   if (at === null) return refusal('at', TEXTS.badAt);
   if (!hasText && running !== null) {
-    const tooEarly = endRefusal(running.time, at);
-    if (tooEarly === 'before-begin') return refusal('at', endBeforeBeginText(running.time));
-    if (tooEarly === 'same-minute') return refusal('at', endSameMinuteText(nextMinute(running.time)));
-    return { ok: true, end: { id: running.id, at } };
+    const tooEarly = tooEarlyToEnd(running, at);
+    return tooEarly === null ? { ok: true, end: { id: running.id, at } } : refusal('at', tooEarly);
   }
   // A begin belongs to a note that ends nothing and has an end of its own.
   const takesBegin = !closes && !noEnd;
   if (takesBegin && beginTyped && beginMs === null) return refusal('begin', TEXTS.badBegin);
   const closeId = closes && running !== null ? running.id : null;
   return { ok: true, save: { text, at, begin: takesBegin ? beginMs : null, closeId, workspace, noEnd } };
+}
+
+/** Why the running note cannot end at that point; null when it can. */
+export function tooEarlyToEnd({ time }: UiRunningNote, at: number): string | null {
+  const reason = endRefusal(time, at);
+  if (reason === null) return null;
+  return reason === 'before-begin' ? endBeforeBeginText(time) : endSameMinuteText(nextMinute(time));
 }
 
 function refusal(field: string, message: string): Refusal {

@@ -8,6 +8,8 @@ import { contentNodes, hasModels, type TooltipContent, tooltipText } from './too
 const HINT_DELAY_MS = 400;
 const POINTER_GAP_PX = 14;
 const WINDOW_MARGIN_PX = 6;
+/** How far the pointer goes from a click before anything opens: a tooltip would cover what the click brought. */
+const CLICK_RADIUS_PX = 4;
 
 interface Point {
   readonly x: number;
@@ -23,6 +25,9 @@ let foundBox: HTMLElement | null = null;
 let waitingHint: ReturnType<typeof setTimeout> | null = null;
 let described: { readonly element: Element; readonly formerIds: string | null } | null = null;
 let redraws: MutationObserver | null = null;
+let isWatchingPresses = false;
+/** Where the pointer was pressed, for as long as it rests there. */
+let pressedAt: Point | null = null;
 
 /** Explains a piece of data: opens at once, and for the keyboard too. */
 export function attachTooltip(target: Element, content: () => TooltipContent): void {
@@ -33,10 +38,12 @@ export function attachTooltip(target: Element, content: () => TooltipContent): v
     drawContent(target, content());
     placeBox(at);
   };
-  on(target, 'mouseenter', (event) => open(pointOf(event)));
+  onArrival(target, open);
   on(target, 'mousemove', (event) => placeBox(pointOf(event)));
   on(target, 'mouseleave', hideTooltip);
-  on(target, 'focus', () => open(cornerOf(target)));
+  on(target, 'focus', () => {
+    if (!isUnderPress(target)) open(cornerOf(target));
+  });
   on(target, 'blur', hideTooltip);
 }
 
@@ -55,8 +62,8 @@ export function attachHint(
   let pointer: Point = { x: 0, y: 0 };
   texts.set(target, read);
 
-  on(target, 'mouseenter', (event) => {
-    pointer = pointOf(event);
+  onArrival(target, (at) => {
+    pointer = at;
     // The row around a control explains a click on the row, not on this control.
     hideTooltip();
     waitingHint = setTimeout(() => {
@@ -136,6 +143,45 @@ function on<Name extends keyof GlobalEventHandlersEventMap>(
 ): void {
   // The map says what the browser hands over for each name.
   target.addEventListener(name, run as (event: Event) => void);
+}
+
+/** The pointer comes to an element. One that a redraw put under a resting pointer is come to once that moves on. */
+function onArrival(target: Element, run: (at: Point) => void): void {
+  watchPresses();
+  let isHeldBack = false;
+  const arrive = (event: MouseEvent) => {
+    isHeldBack = isAtPress(pointOf(event));
+    if (!isHeldBack) run(pointOf(event));
+  };
+  on(target, 'mouseenter', arrive);
+  on(target, 'mousemove', (event) => isHeldBack && arrive(event));
+}
+
+function watchPresses(): void {
+  if (isWatchingPresses) return;
+  isWatchingPresses = true;
+  const watch = <Name extends keyof DocumentEventMap>(
+    name: Name,
+    next: (event: DocumentEventMap[Name]) => Point | null,
+  ) =>
+    document.addEventListener(
+      name,
+      (event) => {
+        if (event.isTrusted) pressedAt = next(event);
+      },
+      { capture: true, passive: true },
+    );
+  watch('pointerdown', pointOf);
+  watch('pointermove', (event) => (isAtPress(pointOf(event)) ? pressedAt : null));
+  watch('keydown', () => null);
+}
+
+function isAtPress({ x, y }: Point): boolean {
+  return pressedAt !== null && Math.hypot(x - pressedAt.x, y - pressedAt.y) < CLICK_RADIUS_PX;
+}
+
+function isUnderPress(element: Element): boolean {
+  return pressedAt !== null && element.contains(document.elementFromPoint(pressedAt.x, pressedAt.y));
 }
 
 function tooltipBox(): HTMLElement | null {

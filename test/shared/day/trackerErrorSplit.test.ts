@@ -45,3 +45,8 @@ test('brief errors of one collector join while they lie less than five minutes a
     ],
   );
 });
+
+test('a machine without Wi-Fi has no gap in its recording', () => {
+  const noWifi = { ...error(at('08:00'), null), data: { collector: 'wifi', code: 'wifi_unsupported' } };
+  assert.deepEqual(classifyTrackerErrors([noWifi], NOW), { serious: [], brief: [], briefGroups: [] });
+});

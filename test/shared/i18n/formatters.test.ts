@@ -130,7 +130,7 @@ test('clocks and dates follow the region, names the language', () => {
   assert.equal(formatDayLong('no day'), 'no day');
 
   speak('de', 'en-US');
-  assert.equal(plain(formatClock(morning)), '8:05 AM');
+  assert.equal(formatClock(morning), '8:05\u00a0AM');
   assert.equal(plain(formatTimeOfDay(8, 5)), '8:05 AM');
   assert.equal(formatDayLong('2026-09-20'), 'Sonntag, 09/20/2026');
 

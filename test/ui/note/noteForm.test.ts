@@ -20,7 +20,7 @@ const stage = new PageStage();
 after(() => stage.close());
 
 /** Opens the form over a main process that answers with the context of the moment. */
-async function openForm(context: UiNoteContext | Promise<UiNoteContext>) {
+async function openForm(context: UiNoteContext | Promise<UiNoteContext>, formatLocale = 'de-AT') {
   const main = { context, answer: { ok: true } as unknown, language: 'en' };
   const events = new EventEmitter();
   const sent: unknown[] = [];
@@ -33,7 +33,7 @@ async function openForm(context: UiNoteContext | Promise<UiNoteContext>) {
     bridge: 'noteBridge',
     size: { width: 520, height: 420 },
     answers: {
-      'note:locale': () => ({ language: main.language, formatLocale: 'de-AT', systemLanguage: 'en' }),
+      'note:locale': () => ({ language: main.language, formatLocale, systemLanguage: 'en' }),
       'note:context': () => main.context,
       'note:save': take,
       'note:end': take,
@@ -163,4 +163,32 @@ test('a changed language reaches an empty form when it is opened', async () => {
   await form.type('note-text', '');
   reopen();
   await form.page.until(() => document.querySelector('.note-save')?.textContent === 'Speichern');
+});
+
+test('a regional format that the browser lacks does not make the page load anew', async () => {
+  const form = await openForm(RUNNING, 'zz-ZZ');
+  await form.page.appears('.note-pill');
+  await form.page.run(() => document.body.toggleAttribute('data-seen', true));
+  form.context = CONTEXT;
+  form.page.window.push('note:opened', null);
+  await form.page.until(() => document.getElementById('note-running')?.hidden);
+  assert.equal(await form.page.run(() => document.body.hasAttribute('data-seen')), true);
+});
+
+test('in the minute in which a note began, the form says from when it can end', async () => {
+  const form = await openForm({ ...CONTEXT, running: { id: 'first', time: at(11), text: 'Planning' } });
+  await form.page.appears('.note-pill');
+  assert.match(await form.see(), /^End note-text/);
+  const outcome = await form.page.run(() => document.getElementById('note-outcome')?.textContent);
+  assert.equal(outcome, 'The running note began only this minute. It can be ended from 11:01.');
+});
+
+test('a text that is too long reaches the check that refuses it, uncut', async () => {
+  const form = await openForm(CONTEXT);
+  await form.page.appears('.note-pill');
+  const length = await form.page.run(() => {
+    document.execCommand('insertText', false, 'x'.repeat(5004));
+    return document.querySelector('textarea')?.value.length;
+  });
+  assert.equal(length, 5004);
 });

@@ -1,25 +1,35 @@
-/** Draws every control and an open tooltip into the area on screen. Runs in the page. */
+/** Draws every control and an open tooltip in the place of the area on screen. Runs in the page. */
 export async function showKit(): Promise<void> {
   const elements = await import('../../../src/ui/shared/elements.js');
   const { attachTooltip } = await import('../../../src/ui/shared/tooltip.js');
   const { append, checkbox, el, field, linesInput, markedEl, numberInput, select, textInput } = elements;
-  const panel = document.getElementById('panel-heute');
-  if (!panel) return;
-  panel.style.padding = '28px 32px';
-  panel.style.gap = '18px';
+  const { dateInput } = await import('../../../src/ui/shared/dateInput.js');
+  const { timeInput } = await import('../../../src/ui/shared/timeInput.js');
+  const { panelBand } = await import('../../../src/ui/shared/panelBand.js');
+  const panel = el('section', 'tabpanel');
+  document.getElementById('panel-heute')?.replaceWith(panel);
 
   const button = (className: string, text: string, isDisabled = false) => {
     const element = el('button', className, text);
     element.disabled = isDisabled;
     return element;
   };
-  const row = (...children: readonly Node[]) => {
-    const element = append(el('div'), ...children);
-    element.style.display = 'flex';
-    element.style.alignItems = 'center';
-    element.style.gap = '10px';
-    return element;
-  };
+  const row = (...children: readonly Node[]) => append(el('div', 'actions'), ...children);
+  const segs = ['7 Tage', '30 Tage', 'Monat'].map((text, index) =>
+    Object.assign(button('seg', text), { ariaPressed: String(index === 0) }),
+  );
+  const band = panelBand({
+    id: 'notizen',
+    title: 'Notizen',
+    tag: 'section',
+    sectionClass: '',
+    bodyId: 'kit-band',
+    open: true,
+    tooltip: 'Notizen',
+    onToggle: () => {},
+  });
+  band.figure.textContent = '3';
+  band.body.append(append(el('dl', 'facts'), el('dt', '', 'Größe'), el('dd', 'is-selectable', '12,4 MB')));
   const card = append(
     el('section', 'card'),
     el('h2', '', 'Aufzeichnung der Fenster'),
@@ -30,9 +40,8 @@ export async function showKit(): Promise<void> {
     checkbox('Fenstertitel aufzeichnen', true, 'Ohne Titel bleibt nur der Name der Anwendung.').row,
     el('p', 'field-error', 'Bitte eine ganze Zahl von 1 bis 60 eingeben.'),
   );
-  card.style.display = 'grid';
-  card.style.gap = '14px';
   const hovered = button('btn', 'Claude');
+  hovered.style.marginInlineStart = 'auto';
   panel.replaceChildren(
     row(
       button('btn btn-primary', 'Speichern'),
@@ -45,6 +54,14 @@ export async function showKit(): Promise<void> {
       markedEl('span', '', 'Über uns', ['uber']),
       hovered,
     ),
+    row(
+      append(el('div', 'segs'), ...segs),
+      dateInput('2026-10-05').element,
+      timeInput('08:05'),
+      button('btn btn-danger', 'Alles löschen…'),
+      el('span', 'ins-spinner'),
+    ),
+    band.section,
     ...['', 'is-ok', 'is-warn', 'is-error'].map((kind) =>
       append(el('div', `banner ${kind}`), 'Die Einstellungen sind gespeichert.', button('btn', 'Erneut versuchen')),
     ),

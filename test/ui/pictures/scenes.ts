@@ -6,6 +6,7 @@ import { BOOTSTRAP, STATUS, trackerAnswers } from '../../support/trackerAnswers.
 import { dayAnswers } from '../dayPage.js';
 import { DAY_SCENES } from './dayScenes.js';
 import { showKit } from './kit.js';
+import { NOTE_SCENES } from './noteScenes.js';
 import { PAIRING_SCENES } from './pairingScenes.js';
 
 /** One state of a page that is worth looking at, in every theme, language and width. */
@@ -92,4 +93,5 @@ export const SCENES: readonly Scene[] = [
   },
   ...DAY_SCENES,
   ...PAIRING_SCENES,
+  ...NOTE_SCENES,
 ];

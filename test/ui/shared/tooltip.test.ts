@@ -82,6 +82,27 @@ test('the keyboard opens a hint at once, a click does not', async () => {
   await move(600, 600);
 });
 
+test('what a click draws under the pointer explains itself only once the pointer has moved on', async () => {
+  await move(600, 320);
+  await page.window.check.pointer('press', 600, 320);
+  await page.window.check.pointer('release', 600, 320);
+  await page.run(async () => {
+    const { attachTooltip, hideTooltip } = await import('../../../src/ui/shared/tooltip.js');
+    const row = document.querySelector('.probe-row') as HTMLElement;
+    const redrawn = row.cloneNode() as HTMLElement;
+    row.replaceWith(redrawn);
+    hideTooltip();
+    attachTooltip(redrawn, () => ({ title: 'Monday '.repeat(600) }));
+    redrawn.focus();
+  });
+  await move(601, 321);
+  assert.equal(await shown(), null);
+  await move(606, 320);
+  assert.match((await shown()) ?? '', /^Monday/);
+  const height = await page.run(() => document.getElementById('tooltip')?.offsetHeight ?? 0);
+  assert.ok(height < 250, `an endless title makes it ${height} px high`);
+});
+
 test('the box goes with an element that a redraw takes away', async () => {
   await move(600, 320);
   assert.notEqual(await shown(), null);

@@ -96,6 +96,7 @@ export class PairingTab implements PairingArea, PairingFrame {
 
   render(): void {
     const { panel, pairing } = this;
+    const isTokenNew = this.focusNext === 'value:token';
     const focusKey = this.#questions.followFocus(this.focusNext ?? focusedKey(panel));
     this.focusNext = null;
     const scrollTop = panel.querySelector('.pairing-main')?.scrollTop ?? 0;
@@ -115,6 +116,7 @@ export class PairingTab implements PairingArea, PairingFrame {
     panel.append(layout);
     this.#logWidth.applyTo(layout);
     main.scrollTop = scrollTop;
+    if (isTokenNew) main.querySelector('.paste-values.is-fresh')?.scrollIntoView({ block: 'nearest' });
     focusByKey(panel, focusKey);
     if (this.message !== null && this.message !== this.#announced) this.announce(this.message.text);
     this.#announced = this.message;
