@@ -18,6 +18,8 @@ try {
   const script = path.join(build, 'test', 'ui', 'pictures', 'takePictures.js');
   const { status } = spawnSync(process.execPath, ['--enable-source-maps', script, folder, ...args], {
     stdio: 'inherit',
+    // The same pictures on every machine, in a zone whose clocks change.
+    env: { ...process.env, TZ: 'Europe/Vienna' },
   });
   process.exitCode = status ?? 1;
 } finally {

@@ -40,9 +40,14 @@ export function dayAnswers(
   });
 }
 
-/** Settles when the tracks of the day are drawn. */
-export async function openDetails(page: StagedPage): Promise<void> {
+/** Settles when the tracks of the day are drawn, with nothing over them unless the user is a newcomer. */
+export async function openDetails(page: StagedPage, { isNewcomer = false } = {}): Promise<void> {
   await page.until(() => document.querySelector('.simple-main, .today-main'));
   await page.run(() => document.querySelector<HTMLElement>('.day-mode-button[data-mode="details"]')?.click());
   await page.until(() => document.querySelector('.today-main'));
+  if (isNewcomer) return;
+  await page.run(() => {
+    document.querySelector<HTMLElement>('.help-intro-hide')?.click();
+    document.querySelector<HTMLElement>('.tl-help')?.blur();
+  });
 }

@@ -27,6 +27,12 @@ export const WORK_SPAN_MIN_MINUTES = 240;
 /** The largest hour height the automatic fit gives a working day; the manual zoom goes further. */
 export const MAX_WORK_SPAN_HOUR_PX = 144;
 
+/**
+ * Rows of presence at most this far apart are one stretch: a restart or a suspend ends a row and begins the next a few
+ * seconds later. Real pauses are minutes long.
+ */
+export const PRESENCE_JOIN_MS = 60_000;
+
 /** The number of window colours of the style sheet, `--w0` to `--w9`. */
 export const WINDOW_COLOR_COUNT = 10;
 
@@ -72,9 +78,9 @@ export interface MinuteSpan {
 }
 
 /** Minutes after the day start, clamped into the day. */
-export function minutesOfDay(atMs: number, dayStartMs: number): number {
+export function minutesOfDay(atMs: number, dayStartMs: number, dayMinutes = MINUTES_PER_DAY): number {
   if (!Number.isFinite(atMs) || !Number.isFinite(dayStartMs)) return 0;
-  return clamp((atMs - dayStartMs) / MINUTE_MS, 0, MINUTES_PER_DAY);
+  return clamp((atMs - dayStartMs) / MINUTE_MS, 0, dayMinutes);
 }
 
 /** The fixed window from morning to evening, widened to whole hours until every span of the day fits. */
@@ -104,7 +110,7 @@ export function viewHeight(view: TimelineView): number {
 
 /** The offset of an instant from the top of the view; one outside the view lands on its nearer edge. */
 export function timeToY(atMs: number, dayStartMs: number, view: TimelineView): number {
-  return minutesToPixels(minutesOfDay(atMs, dayStartMs), view);
+  return minutesToPixels(minutesOfDay(atMs, dayStartMs, view.endMinutes), view);
 }
 
 /** The hours to label, both edges of the view included. */
@@ -198,7 +204,10 @@ export function pixelsToMs(pixels: number, view: TimelineView): number {
 }
 
 /** The part of the day that the automatic zoom fits into the window, or null for a day without activity. */
-export function workSpan(spans: readonly MinuteSpan[]): { startMinutes: number; endMinutes: number } | null {
+export function workSpan(
+  spans: readonly MinuteSpan[],
+  dayMinutes = MINUTES_PER_DAY,
+): { startMinutes: number; endMinutes: number } | null {
   let first = Number.POSITIVE_INFINITY;
   let last = Number.NEGATIVE_INFINITY;
   for (const { beginMinute, endMinute } of spans) {
@@ -209,7 +218,7 @@ export function workSpan(spans: readonly MinuteSpan[]): { startMinutes: number; 
   if (first === Number.POSITIVE_INFINITY) return null;
 
   let start = Math.max(0, first - WORK_SPAN_PAD_MINUTES);
-  let end = Math.min(MINUTES_PER_DAY, last + WORK_SPAN_PAD_MINUTES);
+  let end = Math.min(dayMinutes, last + WORK_SPAN_PAD_MINUTES);
   const missing = WORK_SPAN_MIN_MINUTES - (end - start);
   if (missing > 0) {
     start -= missing / 2;
@@ -219,9 +228,9 @@ export function workSpan(spans: readonly MinuteSpan[]): { startMinutes: number; 
       end -= start;
       start = 0;
     }
-    if (end > MINUTES_PER_DAY) {
-      start = Math.max(0, start - (end - MINUTES_PER_DAY));
-      end = MINUTES_PER_DAY;
+    if (end > dayMinutes) {
+      start = Math.max(0, start - (end - dayMinutes));
+      end = dayMinutes;
     }
   }
   return { startMinutes: start, endMinutes: end };

@@ -22,7 +22,11 @@ export function focusedKey(root: Element): string | null {
 
 /** Focuses the control with that key without scrolling to it. False when there is none. */
 export function focusByKey(root: Element, key: string | null): boolean {
-  const control = key === null ? null : root.querySelector<HTMLElement>(`[data-focus="${CSS.escape(key)}"]`);
+  if (key === null) return false;
+  // A key may hold recorded text, and not every text survives in a selector.
+  const control = [...root.querySelectorAll<HTMLElement>('[data-focus]')].find(
+    ({ dataset }) => dataset['focus'] === key,
+  );
   control?.focus({ preventScroll: true });
-  return control !== null;
+  return control !== undefined;
 }

@@ -99,6 +99,14 @@ export function attachHint(
   on(target, 'focusout', hideTooltip);
 }
 
+/** Opens the tooltip of an element as its focus does. */
+export function openTooltip(target: Element): void {
+  const content = contents.get(target);
+  if (!content) return;
+  drawContent(target, content());
+  placeBox(cornerOf(target));
+}
+
 /** Draws the open tooltip of that element again, for content that arrived in the meantime. */
 export function refreshTooltip(target: Element): void {
   const content = contents.get(target);

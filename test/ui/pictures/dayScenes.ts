@@ -30,7 +30,34 @@ function dayScene(name: string, dayOf: (dayKey: string) => UiDay, dayKey?: strin
   };
 }
 
+/** Today, after the user has clicked these. */
+function clickedScene(name: string, ...selectors: readonly string[]): Scene {
+  return {
+    ...dayScene(name, (dayKey) => fullDay(dayKey, '18:40')),
+    prepare: async (page) => {
+      await openDetails(page);
+      for (const selector of selectors) {
+        await page.run((clicked) => document.querySelector<HTMLElement>(clicked)?.click(), selector);
+      }
+    },
+  };
+}
+
 export const DAY_SCENES: readonly Scene[] = [
+  {
+    ...dayScene('newcomer', (dayKey) => fullDay(dayKey, '10:20')),
+    prepare: async (page) => {
+      await page.run(() => {
+        localStorage.clear();
+        document.body.replaceChildren();
+        location.reload();
+      });
+      await openDetails(page, { isNewcomer: true });
+    },
+  },
+  clickedScene('symbols', '.tl-help'),
+  clickedScene('colour', '.swatch-button'),
+  clickedScene('selected', '.bar.session', '.is-legend-head[data-legend-lane="fenster"]'),
   dayScene('full', (dayKey) => fullDay(dayKey), shiftDayKey(todayKey(), -1)),
   dayScene('growing', (dayKey) => fullDay(dayKey, '14:20')),
   dayScene('clock-change', (dayKey) => fullDay(dayKey), '2026-10-25'),

@@ -40,14 +40,13 @@ export function hourLines(view: TimelineView): HTMLElement[] {
 }
 
 /** One line under the axis. It is written before the axis is measured and may not grow afterwards. */
-export function axisNote(day: UiDay, { startMinutes, endMinutes }: Omit<TimelineView, 'pixelsPerHour'>): string {
+export function axisNote(day: UiDay): string {
   return tf(
     {
-      de: (count: string, axis: string) => `${count} Signale · Achse ${axis} · Zeiten in der lokalen Zeitzone`,
-      en: (count: string, axis: string) => `${count} signals · axis ${axis} · times in the local time zone`,
+      de: (count: string) => `${count} Signale · Achse 00:00–24:00 · Zeiten in der lokalen Zeitzone`,
+      en: (count: string) => `${count} signals · axis 00:00–24:00 · times in the local time zone`,
     },
     formatCount(day.signals.length),
-    `${hourText(startMinutes / 60)}–${hourText(endMinutes / 60)}`,
   );
 }
 

@@ -4,6 +4,7 @@ import type { EmptyHint, HintSource } from '../../../shared/day/emptyHint.js';
 import type { TimeRange } from '../../../shared/day/rangeSelection.js';
 import type { LegendPart, RightPanelPart, SelectionPart, TimelineKeysPart, ZoomPart } from './parts.js';
 import type {
+  ColourContext,
   DayMode,
   DrawState,
   HighlightSource,
@@ -55,7 +56,7 @@ export interface DayViewHost {
   /** The key to symbols is open. */
   helpOpen: boolean;
   /** The context whose colour is being chosen. */
-  colourPicker: { readonly contextKey: string; readonly label: string } | null;
+  colourPicker: ColourContext | null;
   /** Why the calendar did not open; empty for no problem. */
   calendarProblem: string;
 

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { UiDay } from '../../../shared/bridge/day.js';
 import type { UiPairing } from '../../../shared/bridge/pairing.js';
 import { type EmptyHint, emptyHint, type HintSource } from '../../../shared/day/emptyHint.js';
@@ -13,10 +14,10 @@ import { hideTooltip } from '../../shared/tooltip.js';
 import { buildCalendarLink, showCalendarProblem } from './calendarLink.js';
 import type { DayViewHost } from './contract.js';
 import { DayFeed } from './dayFeed.js';
-import { FittingZoom } from './fittingZoom.js';
 import { applyFreeColours } from './freeColours.js';
 import { isLiveDay } from './helpers.js';
-import { idleKeys, idleLegend, idleNotesBox, idleRightPanel, idleSimpleView } from './idleParts.js';
+import { idleNotesBox, idleRightPanel, idleSimpleView } from './idleParts.js';
+import { Legend } from './legend/legend.js';
 import { ModeSwitch } from './modeSwitch.js';
 import { listenToPage } from './pageInput.js';
 import { applyPanelWidth } from './panelWidth.js';
@@ -31,11 +32,13 @@ import type {
 } from './parts.js';
 import { AxisSelection } from './selection.js';
 import { readDayMode, readPanelWidth, readZoomMode, writeDayMode } from './storedChoices.js';
+import { TimelineKeys } from './timelineKeys.js';
 import { TimelineLayoutPart } from './timelineLayout.js';
 import { TotalsRow } from './totalsRow.js';
 import { createTracks } from './tracks/createTracks.js';
 import type { HeadDraw } from './tracks/track.js';
 import {
+  type ColourContext,
   type DayMode,
   DrawState,
   type HighlightSource,
@@ -46,6 +49,7 @@ import {
   type ZoomMode,
 } from './viewState.js';
 import { WeekStripPart } from './weekStrip.js';
+import { AxisZoom } from './zoom.js';
 
 /** How far above the first chosen range the axis opens. */
 const RANGE_LEAD_MINUTES = 30;
@@ -77,16 +81,16 @@ export class DayView implements DayViewHost {
   scrollAnchor: ScrollAnchor | null = null;
 
   helpOpen = false;
-  colourPicker: DayViewHost['colourPicker'] = null;
+  colourPicker: ColourContext | null = null;
   calendarProblem = '';
   /** The pinned colours that the page carries. */
   freeColours: readonly string[] = [];
 
   readonly simpleView: SimpleView = idleSimpleView;
-  readonly legendPart: LegendPart = idleLegend;
+  readonly legendPart: LegendPart = new Legend(this);
   readonly layoutPart = new TimelineLayoutPart(this, createTracks(this));
-  readonly zoomPart: ZoomPart = new FittingZoom(this);
-  readonly keysPart: TimelineKeysPart = idleKeys;
+  readonly zoomPart: ZoomPart = new AxisZoom(this);
+  readonly keysPart: TimelineKeysPart = new TimelineKeys(this);
   readonly selectionPart: SelectionPart = new AxisSelection(this);
   readonly rightPanelPart: RightPanelPart = idleRightPanel;
   readonly notesBoxPart: NotesBoxPart = idleNotesBox;
@@ -231,7 +235,7 @@ export class DayView implements DayViewHost {
     this.selection = ranges.reduce<readonly TimeRange[]>(addRange, []);
     const [first] = ranges;
     if (this.day && first) {
-      const minute = (first.beginMs - this.day.fromMs) / 60_000 - RANGE_LEAD_MINUTES;
+      const minute = (first.beginMs - this.day.fromMs) / MINUTE_MS - RANGE_LEAD_MINUTES;
       this.autoFollow = false;
       this.scrollAnchor = { minute: Math.max(0, minute), offsetPx: 0 };
     } else {
@@ -266,8 +270,10 @@ export class DayView implements DayViewHost {
       this.panel.append(header, this.#buildBanner());
     }
     restoreScroll();
+    if (this.drawn.view) this.legendPart.placePopovers(result.counts);
     this.rightPanelPart.restoreSearchFocus(searchFocus);
     focusByKey(this.panel, focusKey);
+    this.#calmPointerFocus();
 
     this.#resetScroll = false;
     this.#feed.drew();
@@ -341,11 +347,15 @@ export class DayView implements DayViewHost {
     if (chips) header.querySelector('.day-totals')?.before(chips);
     this.layoutPart.buildTimeline(header, draw);
     legendPart.applyFilter();
-    if (this.helpOpen) legendPart.openHelp(false);
-    else legendPart.placeHelpIntro(draw.counters);
-    if (this.colourPicker) {
-      legendPart.openColourPicker(this.colourPicker.contextKey, this.colourPicker.label, false);
-    }
+  }
+
+  /** What was clicked a while ago gets the focus back, but the pointer has moved on: it explains and lights nothing. */
+  #calmPointerFocus(): void {
+    if (document.activeElement?.matches(':focus-visible')) return;
+    hideTooltip();
+    if (this.drawn.hoverFilter === null) return;
+    this.drawn.hoverFilter = null;
+    this.legendPart.applyFilter();
   }
 
   /** The next draw of the Details stands where a first one would. */
@@ -404,7 +414,18 @@ export class DayView implements DayViewHost {
 
   #isBusy(): boolean {
     if (!this.visible) return false;
-    return this.#isPointerDown || this.notesBoxPart.isEditing || this.panel.querySelector('input:open') !== null;
+    const isTypingColour = document.activeElement?.classList.contains('colour-hex') ?? false;
+    return this.#isPointerDown || this.notesBoxPart.isEditing || isTypingColour || hasOpenPicker(this.panel);
+  }
+}
+
+/** The browser shows its calendar or its colours for a field. */
+function hasOpenPicker(panel: HTMLElement): boolean {
+  try {
+    return panel.querySelector('input:open') !== null;
+  } catch {
+    // Browsers before version 133 do not know the selector, and cannot tell.
+    return false;
   }
 }
 

@@ -1,11 +1,10 @@
+import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { UiPairing } from '../../../shared/bridge/pairing.js';
 import { addRange } from '../../../shared/day/rangeSelection.js';
 import { buildSnapEdges } from '../../../shared/day/snapEdges.js';
 import { clampZoom } from '../../../shared/day/timeline.js';
 import type { DayViewArea } from '../../areaContract.js';
 import { DayView } from './dayView.js';
-
-const MINUTE_MS = 60_000;
 
 /** The day view as the window sees it. */
 export class DayViewTab implements DayViewArea {

@@ -1,27 +1,9 @@
 import { el } from '../../shared/elements.js';
-import type { LegendPart, NotesBoxPart, RightPanelPart, SimpleView, TimelineKeysPart } from './parts.js';
+import type { NotesBoxPart, RightPanelPart, SimpleView } from './parts.js';
 
 // Stand in for parts that the day view can do without: it draws and keeps itself up to date with them alone.
 
 const nothing = () => {};
-
-export const idleLegend: LegendPart = {
-  prepare: nothing,
-  buildSourceChips: () => null,
-  buildHelpButton: () => null,
-  addFilterTarget: nothing,
-  wireHeadEntry: () => false,
-  wireHeadKeys: nothing,
-  applyFilter: nothing,
-  toggleFilter: nothing,
-  openHelp: nothing,
-  closeHelp: nothing,
-  placeHelpIntro: nothing,
-  openColourPicker: nothing,
-  closeColourPicker: nothing,
-};
-
-export const idleKeys: TimelineKeysPart = { beforeRedraw: nothing, attach: nothing };
 
 export const idleRightPanel: RightPanelPart = {
   renderRightPanel: nothing,

@@ -34,7 +34,7 @@ export function moveNowLine(panel: HTMLElement, day: UiDay, view: TimelineView |
 }
 
 function hasNow(day: UiDay, { startMinutes, endMinutes }: TimelineView): boolean {
-  const minute = minutesOfDay(day.nowMs, day.fromMs);
+  const minute = minutesOfDay(day.nowMs, day.fromMs, endMinutes);
   return isLiveDay(day) && minute > startMinutes && minute < endMinutes;
 }
 

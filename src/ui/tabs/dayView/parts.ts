@@ -3,7 +3,7 @@ import type { TimeRange } from '../../../shared/day/rangeSelection.js';
 import type { TimelineView } from '../../../shared/day/timeline.js';
 import type { DayModel, LegendModel } from '../../shared/dayModel.js';
 import type { FilterLane, TimelineTrack } from './trackTable.js';
-import type { LegendFilter, MinuteRange, RenderCounters, ScrollAnchor, ZoomMode } from './viewState.js';
+import type { LegendFilter, RenderCounters, ScrollAnchor, ZoomMode } from './viewState.js';
 
 // The parts of the day view around its timeline. Each is made once with the view and reaches everything else through it.
 
@@ -13,7 +13,7 @@ export interface LegendPart {
   prepare(day: UiDay, legend: LegendModel, counters: RenderCounters): void;
   /** The machines of the day; null on a day of one machine. */
   buildSourceChips(): HTMLElement | null;
-  buildHelpButton(): HTMLElement | null;
+  buildHelpButton(): HTMLElement;
   /** Registers a column whose bars a highlight of the lane dims by their `data-legend-key`. */
   addFilterTarget(lane: FilterLane, element: HTMLElement): void;
   /**
@@ -35,19 +35,16 @@ export interface LegendPart {
   /** A click on an entry: highlights it, or lifts the highlight that it has. */
   toggleFilter(lane: FilterLane, key: string): void;
 
-  openHelp(takeFocus: boolean): void;
+  /** Lays over a finished draw what was open over the last one, or the card that offers the key to symbols. */
+  placePopovers(counters: RenderCounters): void;
   closeHelp(refocus: boolean): void;
-  placeHelpIntro(counters: RenderCounters): void;
-  /** Closes for good when no swatch of that context is drawn. */
-  openColourPicker(contextKey: string, label: string, takeFocus: boolean): void;
   closeColourPicker(refocus: boolean): void;
 }
 
 export interface ZoomPart {
-  buildZoomControls(helpButton: HTMLElement | null): HTMLElement;
+  buildZoomControls(helpButton: HTMLElement): HTMLElement;
   updateZoomButtons(view: TimelineView): void;
-  /** The stretch that `auto` fits into the window; null on a day without activity. */
-  workSpanOf(day: UiDay): MinuteRange | null;
+  /** The minute at the upper edge now. */
   currentAnchor(): ScrollAnchor | null;
   /** Puts the axis where it belongs after a draw. */
   applyScroll(day: UiDay, view: TimelineView): void;
@@ -80,13 +77,15 @@ export interface SelectionPart {
   wireEmptyClick(body: HTMLElement, handles: readonly HTMLElement[]): void;
 }
 
+export interface KeyedTrack extends Pick<TimelineTrack, 'id' | 'label'> {
+  readonly column: HTMLElement;
+}
+
 export interface TimelineKeysPart {
   /** Remembers the track that had the focus, which it gets back from `attach`. */
   beforeRedraw(): void;
-  attach(
-    body: HTMLElement,
-    tracks: readonly (Pick<TimelineTrack, 'id' | 'label'> & { readonly column: HTMLElement })[],
-  ): void;
+  /** Takes over the entries of a draw whose axis stands where it belongs. */
+  attach(body: HTMLElement, tracks: readonly KeyedTrack[]): void;
 }
 
 /** The caret of the search field. */

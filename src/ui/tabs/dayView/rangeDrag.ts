@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { UiDay } from '../../../shared/bridge/day.js';
 import { msAtOffset, SNAP_MINUTES, snapDragRange, type TimeRange } from '../../../shared/day/rangeSelection.js';
 import { buildSnapEdges, snapThresholdMs } from '../../../shared/day/snapEdges.js';
@@ -5,7 +6,7 @@ import { pixelsToMs, type TimelineSpan, type TimelineView } from '../../../share
 import { hideTooltip } from '../../shared/tooltip.js';
 import { DRAG_START_PX } from './constants.js';
 
-const SHORTEST_RANGE_MS = SNAP_MINUTES * 60_000;
+const SHORTEST_RANGE_MS = SNAP_MINUTES * MINUTE_MS;
 
 /** The draw in which a press began. */
 export interface DragScene {

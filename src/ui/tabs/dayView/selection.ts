@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { UiDay } from '../../../shared/bridge/day.js';
 import { addRange, invertRanges, removeRange, type TimeRange } from '../../../shared/day/rangeSelection.js';
 import { mergeSpans, type TimelineView, timeToY } from '../../../shared/day/timeline.js';
@@ -123,7 +124,11 @@ export class AxisSelection implements SelectionPart {
     clear(layer);
     layer.classList.toggle('is-active', ranges.length > 0);
     if (ranges.length === 0) return;
-    const rest = invertRanges(ranges, day.fromMs + axis.startMinutes * 60_000, day.fromMs + axis.endMinutes * 60_000);
+    const rest = invertRanges(
+      ranges,
+      day.fromMs + axis.startMinutes * MINUTE_MS,
+      day.fromMs + axis.endMinutes * MINUTE_MS,
+    );
     append(layer, ...boxes('sel-dim', rest, day, axis), ...boxes('sel-range', ranges, day, axis));
   }
 

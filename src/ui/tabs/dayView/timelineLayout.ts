@@ -1,6 +1,6 @@
 import type { UiDay } from '../../../shared/bridge/day.js';
 import type { HintSource } from '../../../shared/day/emptyHint.js';
-import { computeView, hourMarks, type TimelineView, viewHeight } from '../../../shared/day/timeline.js';
+import { hourMarks, type TimelineView, viewHeight } from '../../../shared/day/timeline.js';
 import { t, tf } from '../../../shared/i18n/texts.js';
 import { isAgentTrack } from '../../shared/agentTracks.js';
 import { append, el, px } from '../../shared/elements.js';
@@ -17,9 +17,7 @@ import { applyPanelWidth, buildPanelSplitter } from './panelWidth.js';
 import { drawTracker } from './tracks/recorderStrip.js';
 import type { HeadDraw, Track, TrackDraw, Tracks } from './tracks/track.js';
 import { type TimelineTrack, type TrackId, visibleTracks } from './trackTable.js';
-
-/** Every day has the same axis, so that another day keeps the height of an hour and the minute at the upper edge. */
-const WHOLE_DAY = { minStartHour: 0, minEndHour: 24 };
+import { axisMinutesOf, workSpanOf } from './workingDay.js';
 
 /** The tracks that say at their top why they are empty, with the source of their signals. */
 const HINTED_TRACKS: readonly (readonly [TrackId, HintSource])[] = [
@@ -74,8 +72,7 @@ export class TimelineLayoutPart {
     const head = append(el('div', 'tl-head'), this.#buildTimeHead(), ...lanes.map((lane) => lane.head));
     const body = el('div', 'tl-body');
     const scroll = append(el('div', 'tl-scroll'), head, body);
-    const wholeAxis = computeView([], day.fromMs, WHOLE_DAY);
-    const note = el('div', 'timeline-note', axisNote(day, wholeAxis));
+    const note = el('div', 'timeline-note', axisNote(day));
     drawn.head = head;
     drawn.scroll = scroll;
     drawn.rightPanel = el('div', 'draft');
@@ -86,7 +83,7 @@ export class TimelineLayoutPart {
     for (const { track } of lanes) track.fitHead?.();
     scroll.style.setProperty('--tl-head-h', px(head.offsetHeight));
 
-    const axis = this.#fitAxis(day, wholeAxis);
+    const axis = this.#fitAxis(day);
     const gutter = timeGutter(axis);
     for (const { column } of lanes) column.append(...hourLines(axis));
     append(body, gutter, ...lanes.map(({ column }) => column), ...this.#buildOverlays());
@@ -173,11 +170,13 @@ export class TimelineLayoutPart {
     return [drawn.selectionLayer, drawn.keywordLayer, drawn.snapGuide];
   }
 
-  #fitAxis(day: UiDay, wholeAxis: TimelineView): TimelineView {
+  #fitAxis(day: UiDay): TimelineView {
     const { drawn, zoomMode, zoomPart } = this.view;
     drawn.availablePx = drawn.axisHeight() || FALLBACK_SCROLL_PX;
-    drawn.fitSpan = zoomMode === 'auto' ? zoomPart.workSpanOf(day) : null;
-    drawn.view = { ...wholeAxis, pixelsPerHour: hourHeight(zoomMode, drawn.availablePx, drawn.fitSpan) };
+    drawn.fitSpan = zoomMode === 'auto' ? workSpanOf(day) : null;
+    const endMinutes = axisMinutesOf(day);
+    const pixelsPerHour = hourHeight(zoomMode, drawn.availablePx, drawn.fitSpan, endMinutes);
+    drawn.view = { startMinutes: 0, endMinutes, pixelsPerHour };
     zoomPart.updateZoomButtons(drawn.view);
     return drawn.view;
   }

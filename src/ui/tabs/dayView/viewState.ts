@@ -39,6 +39,13 @@ export interface PanelHighlight extends HighlightSource {
   readonly selection: string;
 }
 
+/** A work context whose colour is being chosen. */
+export interface ColourContext {
+  readonly contextKey: string;
+  /** As it is stored with the pin, untranslated. */
+  readonly label: string;
+}
+
 /** Where the axis stands after the next draw. In minutes, because after a zoom the same pixel is another time. */
 export interface ScrollAnchor {
   readonly minute: number;

@@ -28,13 +28,14 @@ test('a day draws the tracks it has something for, and those that say why they a
 test('the height of an hour fits the window within its bounds', () => {
   const workingDay = (startMinutes: number, endMinutes: number) => ({ startMinutes, endMinutes });
   const cases: [Parameters<typeof hourHeight>, number][] = [
-    [['auto', 560, workingDay(450, 1050)], 56],
-    [['auto', 500, workingDay(480, 1020)], 55],
-    [['auto', 900, workingDay(480, 720)], 144],
-    [['auto', 560, null], 26],
-    [['day', 2400, null], 96],
-    [[300, 560, null], 240],
-    [[20, 560, null], 26],
+    [['auto', 560, workingDay(450, 1050), 1440], 56],
+    [['auto', 500, workingDay(480, 1020), 1440], 55],
+    [['auto', 900, workingDay(480, 720), 1440], 144],
+    [['auto', 560, null, 1440], 26],
+    [['day', 2400, null, 1440], 96],
+    [['day', 1000, null, 1500], 40],
+    [[300, 560, null, 1440], 240],
+    [[20, 560, null, 1440], 26],
   ];
   for (const [args, height] of cases) assert.equal(hourHeight(...args), height, JSON.stringify(args));
 });

@@ -1,6 +1,6 @@
 import type { MeetingSpan } from '../../../../shared/attribution/meetings.js';
 import type { UiSignal } from '../../../../shared/bridge/day.js';
-import { mergeSpans, type TimelineSpan } from '../../../../shared/day/timeline.js';
+import { mergeSpans, PRESENCE_JOIN_MS, type TimelineSpan } from '../../../../shared/day/timeline.js';
 import { formatCount, formatDuration, formatRange, signalLabel } from '../../../../shared/i18n/formatters.js';
 import { contextDisplayLabel, t, tf } from '../../../../shared/i18n/texts.js';
 import type { SignalType } from '../../../../shared/model/signals.js';
@@ -24,12 +24,6 @@ import {
 import { spanBar } from './bars.js';
 import { drawSum } from './subHead.js';
 import type { Track, TrackDraw } from './track.js';
-
-/**
- * Rows of one layer at most this far apart are one stretch: a restart or a suspend ends a row and begins the next a few
- * seconds later. Real pauses are minutes long.
- */
-const PRESENCE_JOIN_MS = 60_000;
 
 /** From the bottom to the top. A later layer stands further in, so that the ones below it show at its sides. */
 const LAYERS: readonly { readonly type: SignalType; readonly className: string; readonly insetPx: number }[] = [

@@ -1,0 +1,43 @@
+// Which entry of the tracks an arrow key leads to. Places are in px of the timeline's body.
+
+/** Entries whose centres are at most this far apart stand in the same sub-column. */
+const LANE_TOLERANCE_PX = 2;
+
+export interface Place {
+  readonly top: number;
+  readonly bottom: number;
+  /** Its centre across. */
+  readonly x: number;
+}
+
+/** The entry that overlaps the stretch or comes closest to it; among equals the one nearest to its middle. */
+export function nearestInTime<Entry extends Place>(
+  entries: readonly Entry[],
+  top: number,
+  bottom: number,
+): Entry | null {
+  const gapOf = (entry: Place) => Math.max(0, entry.top - bottom, top - entry.bottom);
+  const offCentre = (entry: Place) => Math.abs(entry.top + entry.bottom - top - bottom);
+  return firstLeast(entries, (a, b) => gapOf(a) - gapOf(b) || offCentre(a) - offCentre(b));
+}
+
+/** In the sub-column nearest to the place, the entry nearest to its time. */
+export function nearestTo<Entry extends Place>(entries: readonly Entry[], { top, bottom, x }: Place): Entry | null {
+  const closest = firstLeast(entries, (a, b) => Math.abs(a.x - x) - Math.abs(b.x - x));
+  if (!closest) return null;
+  const subColumn = entries.filter((entry) => Math.abs(entry.x - closest.x) <= LANE_TOLERANCE_PX);
+  return nearestInTime(subColumn, top, bottom);
+}
+
+/** The neighbour in the next sub-column to the left (-1) or right (1); null at the outer edge. */
+export function sideways<Entry extends Place>(entries: readonly Entry[], from: Place, direction: number): Entry | null {
+  const beyond = entries.filter(({ x }) => (x - from.x) * direction > LANE_TOLERANCE_PX);
+  return nearestTo(beyond, from);
+}
+
+function firstLeast<Entry>(entries: readonly Entry[], compare: (a: Entry, b: Entry) => number): Entry | null {
+  return entries.reduce<Entry | null>(
+    (best, entry) => (best === null || compare(entry, best) < 0 ? entry : best),
+    null,
+  );
+}
