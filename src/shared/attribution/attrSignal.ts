@@ -1,3 +1,4 @@
+import { abridge, MAX_TITLE_LENGTH } from '../base/text.js';
 import type { SignalData } from '../model/signals.js';
 
 /** One recorded signal as the attribution reads it. Stored rows and the window's copies of them satisfy it. */
@@ -28,10 +29,14 @@ export interface AttrSession {
 /** Rows may come over a channel with holes in their lists; those are passed over. */
 export type Absent = null | undefined;
 
+/** Earlier versions recorded these at any length, and a single one of megabytes made its day unreadable. */
+const TITLE_FIELDS: ReadonlySet<string> = new Set(['WindowTitle', 'ChangeSetComment']);
+
 /** A text field of a signal's data, trimmed; whatever is no text reads as empty. */
 export function textField(signal: AttrSignal, name: string): string {
   const value = dataOf(signal)?.[name];
-  return typeof value === 'string' ? value.trim() : '';
+  if (typeof value !== 'string') return '';
+  return (TITLE_FIELDS.has(name) ? abridge(value, MAX_TITLE_LENGTH) : value).trim();
 }
 
 /** Whether an exclusion rule blanked the row. Nothing derived from such a row's texts may come out of it. */

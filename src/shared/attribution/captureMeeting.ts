@@ -86,6 +86,21 @@ export function meetingOfCapture(capture: RecordedCapture, windows: readonly See
   }
 }
 
+/** The few windows that give a call the same name by their titles as all of them do: the longest of each sort. */
+export function namingWindows(windows: readonly SeenWindow[]): SeenWindow[] {
+  const bySort = new Map<string, SeenWindow>();
+  for (const window of windows.toSorted(byPosition)) {
+    const { family, isBrowser, title, callName } = window;
+    const sort = [family, isBrowser && looksLikeBrowserMeeting(title), callName.name !== ''].join();
+    if (window.ms > (bySort.get(sort)?.ms ?? -1)) bySort.set(sort, window);
+  }
+  return [...bySort.values()].sort(byPosition);
+}
+
+function byPosition(a: SeenWindow, b: SeenWindow): number {
+  return a.position - b.position;
+}
+
 /** The titles of the meeting's own application, longest in front first. */
 export function meetingTitles(
   capture: RecordedCapture,

@@ -1,7 +1,7 @@
 import type { KnownWorkspace } from './knownWorkspaces.js';
 import { normalizePath } from './paths.js';
 import { RootOwners } from './rootOwners.js';
-import type { WorkContext, WorkContextKind } from './workContext.js';
+import { evidenceFirst, type WorkContext, type WorkContextKind } from './workContext.js';
 
 /** The shortest name that may be looked for in a window title: shorter ones match by accident. */
 export const MIN_ALIAS_LENGTH = 3;
@@ -83,12 +83,4 @@ export class ContextCandidates {
 /** The names to look for in window titles. */
 export function contextNames(contexts: readonly WorkContext[]): ContextName[] {
   return evidenceFirst(contexts).flatMap(({ key, aliases }) => aliases.map((name) => ({ name, key })));
-}
-
-/**
- * Two repositories whose folders are both called "web" are common. Where a name alone has to decide, the one that was
- * worked in wins over the one that only lies on the disk.
- */
-export function evidenceFirst<T extends { readonly evidence: boolean }>(contexts: readonly T[]): T[] {
-  return [...contexts.filter(({ evidence }) => evidence), ...contexts.filter(({ evidence }) => !evidence)];
 }

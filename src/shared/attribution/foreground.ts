@@ -16,12 +16,17 @@ export interface CallWindow {
 export interface SeenWindow extends CallWindow {
   /** How long it was in front. */
   readonly ms: number;
+  /** Its place among the recorded rows. */
+  readonly position: number;
 }
 
 /** The foreground windows of a range, prepared for many questions about spans. */
 export interface Foreground {
-  /** The windows that were in front during a span, in the order of the recorded rows. */
-  during(span: Span): SeenWindow[];
+  /**
+   * The windows that were in front during a span, in the order of the recorded rows. With `afterMs` only those that
+   * were still there after it.
+   */
+  during(span: Span, afterMs?: number): SeenWindow[];
 }
 
 interface Row {
@@ -47,15 +52,19 @@ export function readForeground(signals: readonly (AttrSignal | Absent)[], fromMs
     return latestEndMs;
   });
   // Most windows of a day are in front during no call and are never looked at.
-  const whole = remembered(({ signal, span }: Row) => ({ ...readWindow(signal), ms: span.endMs - span.beginMs }));
+  const whole = remembered(({ signal, span, position }: Row) => ({
+    ...readWindow(signal),
+    position,
+    ms: span.endMs - span.beginMs,
+  }));
 
   return {
-    during({ beginMs, endMs }) {
-      const first = firstIndexWhere(rows.length, (i) => (latestEnds[i] ?? 0) > beginMs);
+    during({ beginMs, endMs }, afterMs = beginMs) {
+      const first = firstIndexWhere(rows.length, (i) => (latestEnds[i] ?? 0) > afterMs);
       const after = firstIndexWhere(rows.length, (i) => (rows[i]?.span.beginMs ?? 0) >= endMs);
       return rows
         .slice(first, after)
-        .filter(({ span }) => span.endMs > beginMs)
+        .filter(({ span }) => span.endMs > afterMs)
         .sort((a, b) => a.position - b.position)
         .map((row) => {
           const ms = Math.min(endMs, row.span.endMs) - Math.max(beginMs, row.span.beginMs);

@@ -18,8 +18,10 @@ export interface KeywordToken extends Word {
 
 const NO_STOPWORDS: ReadonlySet<string> = new Set();
 
-/** Runs of letters and digits, and what separates them. */
-const PIECES = /[\p{L}\p{N}]+|[^\p{L}\p{N}]+/gu;
+/** Runs of letters and digits. Accents and vowel signs belong to the letter before them. */
+export const WORDS = /[\p{L}\p{N}][\p{L}\p{N}\p{M}]*/gu;
+/** Those, and what separates them. */
+const PIECES = new RegExp(String.raw`${WORDS.source}|[^\p{L}\p{N}]+`, 'gu');
 const WORD_START = /^[\p{L}\p{N}]/u;
 /** Separators that do not end a clause: blanks alone, or the marks inside names such as "Acme.Billing". */
 const JOINING = /^(?:\s+|[-_.'’]+)$/;
@@ -64,7 +66,8 @@ function scanTokens(text: unknown): KeywordToken[] {
   const tokens: KeywordToken[] = [];
   if (typeof text !== 'string') return tokens;
   let breakBefore = false;
-  for (const [piece] of text.matchAll(PIECES)) {
+  // A Mac writes the dots of an umlaut as a character of their own.
+  for (const [piece] of text.normalize().matchAll(PIECES)) {
     if (!WORD_START.test(piece)) {
       breakBefore ||= !JOINING.test(piece);
       continue;

@@ -1,4 +1,5 @@
 import { compareUnits } from '../day/compareText.js';
+import { WORDS } from './keywordTokens.js';
 
 /** A workspace name that may stand in a window title. */
 export interface KnownWorkspace {
@@ -24,8 +25,6 @@ interface Candidate<T> {
   readonly rank: number;
 }
 
-const WORDS = /[\p{L}\p{N}]+/gu;
-
 /**
  * Sorts the names once. The longest name in a title wins, so that "Acme.Billing" is not taken for "Billing". Of names
  * that differ in letter case alone the first in the list counts.
@@ -34,7 +33,7 @@ export function indexKnownWorkspaces<T extends KnownWorkspace>(known: readonly T
   const distinct = new Map<string, { entry: T; name: string }>();
   for (const entry of known) {
     const name = typeof entry.name === 'string' ? entry.name.trim() : '';
-    const lower = name.toLowerCase();
+    const lower = name.normalize().toLowerCase();
     if (name !== '' && !distinct.has(lower)) distinct.set(lower, { entry, name });
   }
   const ranked = [...distinct].sort(([, a], [, b]) => b.name.length - a.name.length || compareUnits(a.name, b.name));
@@ -58,7 +57,7 @@ export function matchKnownWorkspace<T extends KnownWorkspace>(
   known: readonly T[] | KnownWorkspaceIndex<T>,
 ): T | null {
   const { byWord, wordless } = 'byWord' in known ? known : indexKnownWorkspaces(known);
-  const text = title.toLowerCase();
+  const text = title.normalize().toLowerCase();
   let best: Candidate<T> | undefined;
   for (const word of text.matchAll(WORDS)) {
     const found = byWord
@@ -86,6 +85,6 @@ function standsAt(text: string, name: string, begin: number): boolean {
   // Two units on each side hold a whole character also beyond the basic plane.
   return (
     !/[\p{L}\p{N}]$/u.test(text.slice(Math.max(0, begin - 2), begin)) &&
-    !/^[\p{L}\p{N}]/u.test(text.slice(end, end + 2))
+    !/^[\p{L}\p{N}\p{M}]/u.test(text.slice(end, end + 2))
   );
 }

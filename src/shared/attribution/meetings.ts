@@ -5,10 +5,11 @@ import {
   type MeetingTitle,
   meetingOfCapture,
   meetingTitles,
+  namingWindows,
   type RecordedCapture,
   recordedCaptures,
 } from './captureMeeting.js';
-import { clipSpan, type Foreground, readForeground } from './foreground.js';
+import { clipSpan, type Foreground, readForeground, type SeenWindow } from './foreground.js';
 import type { TitleSource } from './meetingContext.js';
 import type { Span } from './spans.js';
 
@@ -70,6 +71,9 @@ interface MergedCall {
   /** The capture that names the call. */
   longest: RecordedCapture;
   readonly members: RecordedCapture[];
+  /** What names it up to `seenUntilMs`. A call may have a thousand pieces: each must not look through all before it. */
+  naming: readonly SeenWindow[];
+  seenUntilMs: number;
 }
 
 /** Every capture of the range with the meeting it stands for, by begin. */
@@ -172,7 +176,7 @@ function mergeCaptures(captures: readonly RecordedCapture[], gapMs: number, fore
     const call = calls.at(-1);
     if (call === undefined || capture.beginMs - call.endMs > gapMs || namedDifferently(call, capture, foreground)) {
       const { beginMs, endMs, open } = capture;
-      calls.push({ beginMs, endMs, open, longest: capture, members: [capture] });
+      calls.push({ beginMs, endMs, open, longest: capture, members: [capture], naming: [], seenUntilMs: beginMs });
       continue;
     }
     if (capture.endMs >= call.endMs) {
@@ -193,6 +197,8 @@ function lengthOf({ beginMs, endMs }: Span): number {
 function namedDifferently(call: MergedCall, capture: RecordedCapture, foreground: Foreground): boolean {
   const next = meetingOfCapture(capture, foreground.during(capture)).meeting;
   if (next?.titleSource !== 'fenster') return false;
-  const previous = meetingOfCapture(call.longest, foreground.during(call)).meeting;
+  call.naming = namingWindows([...call.naming, ...foreground.during(call, call.seenUntilMs)]);
+  call.seenUntilMs = call.endMs;
+  const previous = meetingOfCapture(call.longest, call.naming).meeting;
   return previous?.titleSource === 'fenster' && previous.key !== next.key;
 }

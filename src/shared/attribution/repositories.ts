@@ -26,10 +26,14 @@ export function findRepositories(
   repos: readonly (RepoInfo | Absent)[],
 ): Repository[] {
   const foldKeys = new RootOwners<string>();
+  /** The root of the file system owns no path, but a repository there has a key like any other. */
+  let rootKey = '';
   const mainCheckouts = new Set<string>();
   const known = repos.map((repo) => ({ ...repo, workTree: repo?.workTree.trim() ?? '' }));
   for (const { workTree, key, isMain } of known) {
-    foldKeys.add(workTree, key?.trim().toLowerCase() || normalizePath(workTree));
+    const foldKey = key?.trim().toLowerCase() || normalizePath(workTree);
+    foldKeys.add(workTree, foldKey);
+    if (workTree === '/') rootKey ||= foldKey;
     if (isMain) mainCheckouts.add(normalizePath(workTree));
   }
 
@@ -37,7 +41,7 @@ export function findRepositories(
   const remember = (workTree: string, touched: boolean) => {
     if (workTree === '') return;
     const normalized = normalizePath(workTree);
-    const foldKey = foldKeys.ownerOf(workTree) ?? normalized;
+    const foldKey = foldKeys.ownerOf(workTree) ?? (normalized || rootKey);
     const repository = found.get(foldKey) ?? { workTrees: new Map<string, string>(), touched };
     found.set(foldKey, repository);
     repository.touched ||= touched;

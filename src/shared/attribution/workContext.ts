@@ -16,6 +16,14 @@ export interface WorkContext {
   readonly evidence: boolean;
 }
 
+/**
+ * Two repositories whose folders are both called "web" are common. Where a name alone has to decide, the one that was
+ * worked in wins over the one that only lies on the disk.
+ */
+export function evidenceFirst<T extends { readonly evidence: boolean }>(contexts: readonly T[]): T[] {
+  return [...contexts.filter(({ evidence }) => evidence), ...contexts.filter(({ evidence }) => !evidence)];
+}
+
 /** The order of the kinds in every list of contexts. */
 export const KIND_ORDER: Readonly<Record<WorkContextKind, number>> = {
   workspace: 0,

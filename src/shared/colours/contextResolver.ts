@@ -1,5 +1,4 @@
-import { evidenceFirst } from '../attribution/contextCandidates.js';
-import { WORKSPACE_KEY_PREFIX, type WorkContext } from '../attribution/workContext.js';
+import { evidenceFirst, WORKSPACE_KEY_PREFIX, type WorkContext } from '../attribution/workContext.js';
 import { createPathMatcher, type PathMatcher } from './pathMatcher.js';
 
 /** Which context of a day a thing belongs to. */

@@ -11,6 +11,7 @@ import {
   folderKey,
   outsideLabel,
   type PathPlacement,
+  pathKeyOf,
   readFilePath,
   remoteGroupKey,
   remoteTrackedGroupKey,
@@ -28,7 +29,7 @@ import {
   type TreeRow,
 } from './folderNode.js';
 
-/** The most levels that a walk over a tree descends. Real paths stay far below it. */
+/** The most levels of folders in a tree; deeper files hang in the last. Every folder holds its whole path. */
 export const MAX_TREE_DEPTH = 64;
 
 /** A `file.changed` row of the day. */
@@ -204,14 +205,15 @@ function addBurst(tree: GrowingTree, { groupKey, groupLabel, rootPath, folder }:
 function hangFile(tree: GrowingTree, { groupKey, folder, name }: PathPlacement, row: TreeRow): void {
   let parent = tree.root;
   addRow(parent.node, row);
-  for (const segment of folder) {
+  for (const segment of folder.slice(0, MAX_TREE_DEPTH)) {
     parent = growSubfolder(parent, segment, folder);
     addRow(parent.node, row);
   }
-  const lowered = name.toLowerCase();
+  const below = [...folder.slice(MAX_TREE_DEPTH), name];
+  const lowered = pathKeyOf(below);
   let file = parent.files.get(lowered);
   if (!file) {
-    const segments = [...parent.node.segments, name];
+    const segments = [...parent.node.segments, ...below];
     file = { key: fileKey(groupKey, segments), name, segments, changes: 0, rows: [], firstMs: 0, lastMs: 0 };
     parent.files.set(lowered, file);
     parent.node.files.push(file);

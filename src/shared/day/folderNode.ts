@@ -109,10 +109,7 @@ export function addRow(node: GrowingFolderNode | GrowingFileNode, row: TreeRow):
   node.changes += row.count;
 }
 
-/**
- * Brings every node below the root into its final order. Walks a list instead of calling itself: a remote listing can
- * hold paths of thousands of folders.
- */
+/** Brings every node below the root into its final order. */
 export function finishFolders(root: GrowingFolder): FolderNode {
   const open = [root];
   for (const { node, folders, files } of open) {

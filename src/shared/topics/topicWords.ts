@@ -1,4 +1,10 @@
-import { cachedApplicationStopwords, keywordTokens, MIN_WORD_LENGTH, tokenize } from '../attribution/keywordTokens.js';
+import {
+  cachedApplicationStopwords,
+  keywordTokens,
+  MIN_WORD_LENGTH,
+  tokenize,
+  WORDS,
+} from '../attribution/keywordTokens.js';
 import { remembered } from '../attribution/remembered.js';
 import { stripAppSuffix } from '../attribution/windowTitles.js';
 
@@ -34,7 +40,7 @@ export function identityWordSet(texts: readonly unknown[]): Set<string> {
   const words = new Set<string>();
   for (const text of texts) {
     for (const { word } of tokenize(text)) words.add(word);
-    for (const [run] of textOf(text).matchAll(/[\p{L}\p{N}]+/gu)) {
+    for (const [run] of textOf(text).normalize().matchAll(WORDS)) {
       if (run.length >= MIN_WORD_LENGTH) words.add(run.toLowerCase());
     }
   }

@@ -34,6 +34,8 @@ test('commits, changed files, sessions and titles speak for a repository', () =>
     assert.deepEqual(keysOf({ repos, ...input }), ['repo:c:/src/web']);
   assert.deepEqual(keysOf({ repos }), ['-repo:c:/src/web']);
   speaks({ signals: [commitRow('10:00', 'c:/src/web/')] });
+  for (const type of ['git.checkout', 'git.event'])
+    speaks({ signals: [{ ...commitRow('10:00', 'c:/src/web'), type }] });
   speaks({ signals: [fileRow('10:00-10:01', 'C:\\src\\web\\a.ts')] });
   speaks({ sessions: [agentSession('C:\\src\\web\\api')] });
   speaks({ signals: [windowRow('10:00-10:01', 'devenv', 'Web - Microsoft Visual Studio')] });
@@ -114,4 +116,13 @@ test('a path belongs to the deepest root that holds it', () => {
     [`C:\\src${'\\x'.repeat(100_000)}`, 'repo:c:/src'],
   ];
   for (const [path, key] of cases) assert.equal(catalog.keyForPath(path), key, path?.slice(0, 80));
+});
+
+test('a repository at the root of the file system joins its other clones', () => {
+  assert.deepEqual(keysOf({ repos: [repo('/', 'host/etc'), repo('/src/etc', 'host/etc')] }), ['-repo:host/etc']);
+});
+
+test('a title finds a repository whose name a Mac wrote with marks of their own', () => {
+  const catalog = catalogOf({ repos: [repo('/src/Prüfung'.normalize('NFD'), 'host/test')] });
+  assert.equal(catalog.keyForTitle('Prüfung - Notes'), 'repo:host/test');
 });

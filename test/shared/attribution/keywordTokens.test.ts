@@ -27,7 +27,7 @@ test('a text is cut into the words that can become keywords', () => {
     ['| Acme', '| acme'],
     ['Release 2024 cafe123 defaced build42', 'release defaced build42'],
     ['Überweisung', 'überweisung'],
-    ['U\u0308berweisung', '| berweisung'],
+    ['U\u0308berweisung', 'überweisung'],
     [`${'a'.repeat(32)} ${'b'.repeat(33)}`, 'a'.repeat(32)],
     ['Visual Studio Code', ''],
     [undefined, ''],
@@ -44,4 +44,10 @@ test('all words of a text keep their form and the stop words', () => {
     { word: 'lauf', display: 'Lauf' },
   ]);
   assert.deepEqual([STOPWORDS.size, applicationStopwords().size], [284, 20]);
+});
+
+test('marks belong to their letter', () => {
+  const words = (text: string) => tokenize(text).map(({ word }) => word);
+  assert.deepEqual(words('Prüfung Übersicht'.normalize('NFD')), ['prüfung', 'übersicht']);
+  assert.deepEqual(words('हिन्दी ⚙️settings'), ['हिन्दी', 'settings']);
 });

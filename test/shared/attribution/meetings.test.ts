@@ -7,6 +7,7 @@ import {
   micSpans,
 } from '../../../src/shared/attribution/meetings.js';
 import type { StoredSignal } from '../../../src/shared/model/signals.js';
+import { assertLinear } from '../../support/assertLinear.js';
 import { at, span } from '../../support/at.js';
 import { captureRow, windowRow } from '../../support/dayRows.js';
 
@@ -114,4 +115,19 @@ test('a running call ends now, and without a now it is left out', () => {
   assert.deepEqual(calls(signals, { nowMs: at('10:20') }), ['10:00-10:20 besprechung:app:zoom']);
   assert.equal(micSpans({ signals, ...DAY, nowMs: at('10:20') })[0]?.open, true);
   assert.deepEqual(calls(signals), []);
+});
+
+test('a call in thousands of pieces takes linear time, and still ends where another name begins', async () => {
+  const pieces = (row: StoredSignal, count: number, stepMs: number) =>
+    Array.from({ length: count }, (_, i) => ({ ...row, beginMs: i * stepMs, endMs: (i + 0.5) * stepMs }));
+  const signals = [
+    ...pieces(captureRow('00:00-00:01', 'zoom'), 12_000, 3000),
+    ...pieces(windowRow('00:00-00:01', 'zoom', 'Weekly - Zoom'), 24_000, 1500),
+    captureRow('10:00-10:30', 'zoom'),
+    windowRow('10:00-10:30', 'zoom', 'Retro - Zoom'),
+  ];
+  assert.deepEqual(await assertLinear(() => calls(signals)), [
+    '00:00-09:59:58 besprechung:weekly',
+    '10:00-10:30 besprechung:retro',
+  ]);
 });

@@ -88,3 +88,13 @@ test('a session matters where it has a block, a prompt or a broken time', () => 
   const kept = sessionsForWindow(sessions, 10 * HOUR_MS, 12 * HOUR_MS).map((session) => session?.project);
   assert.deepEqual(kept, ['prompt', 'block', 'broken']);
 });
+
+test('an endless title or subject that was recorded once adds next to nothing to its day', () => {
+  const endless = Array.from({ length: 200_000 }, (_, i) => `w${i.toString(36)}x`).join(' ');
+  const signals = [
+    signal({ type: 'window.active', beginMs: 0, endMs: 60_000, data: { WindowTitle: endless } }),
+    signal({ type: 'git.commit', beginMs: 1, endMs: null, data: { ChangeSetComment: endless } }),
+  ];
+  const context = buildRangeContext({ signals, sessions: [], fromMs: 0, toMs: 86_400_000 });
+  assert.ok(JSON.stringify(context).length < 100_000);
+});

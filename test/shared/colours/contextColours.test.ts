@@ -77,7 +77,11 @@ test('pins of absent contexts and unreadable pins take no colour', () => {
       ['d', 3],
     ],
   );
-  assert.equal(resolvePins(byContext, null).freeColours.length, 2);
+  const all = resolvePins(byContext, null);
+  assert.deepEqual(
+    [all.freeColours.length, all.indexByContext.get('absent'), all.indexByContext.get('c')],
+    [2, 11, 10],
+  );
 });
 
 test('every key keeps its preferred colour unless that one is taken, pinned or like a pinned one', () => {

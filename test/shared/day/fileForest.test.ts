@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { buildBurstTree } from '../../../src/shared/day/burstTree.js';
-import { buildFileForest, type FileRow, findChain } from '../../../src/shared/day/fileForest.js';
+import { buildFileForest, type FileRow, findChain, MAX_TREE_DEPTH } from '../../../src/shared/day/fileForest.js';
 import { buildFirstColumn } from '../../../src/shared/day/firstColumn.js';
 import type { FolderNode } from '../../../src/shared/day/folderNode.js';
 import { at } from '../../support/at.js';
@@ -175,4 +175,39 @@ test('the collective tree never counts more than the rows did', () => {
   ]);
   assert.equal(tree.paths.get('sammel:ordner:c:/work|src/gen'), 'C:\\Work\\src\\gen');
   assert.equal(buildBurstTree(buildFileForest([burst('C:\\Temp', 0)], []), { outside: '' }), null);
+});
+
+test('very deep files hang at the deepest level, each under its whole path', () => {
+  const deep = `/w/${'d/'.repeat(2000)}`;
+  const root = buildFileForest([change(`${deep}a/x`), change(`${deep}b/x`)], ['/w']).trees[0]?.root;
+  assert.ok(root);
+  assert.equal(outline(root).length, 1 + MAX_TREE_DEPTH + 2);
+  const last = findChain(root, Array(MAX_TREE_DEPTH).fill('d').join('/'))?.at(-1);
+  assert.deepEqual(
+    last?.files.map(({ segments }) => `/w/${segments.join('/')}`),
+    [`${deep}a/x`, `${deep}b/x`],
+  );
+});
+
+test('a file that changed twice in a block is listed once, with all its changes', () => {
+  const rows = [change('/w/a', '10:00', { count: 2 }), change('/w/A', '10:05', { count: 3 })];
+  const files = buildFirstColumn(buildFileForest(rows, ['/w'])).blocks[0]?.files;
+  assert.deepEqual(
+    files?.map(({ changes, lastMs }) => [changes, lastMs]),
+    [[5, at('10:05')]],
+  );
+});
+
+test('the kinds of a collective row are shared out among its folders', () => {
+  const folders = [{ path: '/w/src', count: 3, kinds: { create: 3 } }];
+  const row = change('/w', '10:00', { burst: true, count: 5, kinds: { create: 3, delete: 2 }, folders });
+  const [group] = buildBurstTree(buildFileForest([row], ['/w']), { outside: '' })?.root.children ?? [];
+  assert.deepEqual(
+    [group, ...(group?.children ?? [])].map((node) => [node?.rows[0]?.kinds.create, node?.rows[0]?.kinds.delete]),
+    [
+      [3, 2],
+      [3, 0],
+      [0, 2],
+    ],
+  );
 });

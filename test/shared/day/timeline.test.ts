@@ -7,6 +7,7 @@ import {
   computeView,
   hourMarks,
   mergeSpans,
+  minutesOfDay,
   nextZoom,
   pixelsToMs,
   spanToBox,
@@ -101,4 +102,10 @@ test('a name prefers the same colour however it is written', () => {
     [0, 1, 5, 0, 0, 0],
   );
   assert.equal(colorIndexForKey('abc', 0), 0);
+});
+
+test('minutes count from the start of the day, wherever that lies, and stay inside it', () => {
+  const dayStartMs = Date.parse('2026-09-15T00:00:00+02:00');
+  const minutes = [-1, at('09:30'), at('24:00') + 1].map((ms) => minutesOfDay(dayStartMs + ms, dayStartMs));
+  assert.deepEqual(minutes, [0, 570, 1440]);
 });
