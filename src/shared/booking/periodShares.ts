@@ -1,7 +1,6 @@
 import { MINUTE_MS } from '../base/time.js';
 import { compareUnits } from '../day/compareText.js';
 import { addTo, type Tally } from '../topics/tally.js';
-import { largestRemainder } from '../topics/topicRaster.js';
 import { type MinuteDistribution, votesIn } from './minuteDistributions.js';
 import { UNKNOWN_KEY } from './minuteLabels.js';
 import { sumOf } from './sumOf.js';
@@ -36,14 +35,9 @@ export function periodShares(
   }
 
   const all = sumOf(votes.map(({ count }) => count));
-  const minutesByKey: Tally = new Map();
-  for (const { key, count } of votes) {
-    // Multiplied before it is divided: a share of exactly one cell must not end up a hair below it.
-    const minutes = (count * cells * cellMinutes) / all;
-    addTo(minutesByKey, key === largest.key || minutes >= cellMinutes ? key : largest.key, minutes);
-  }
-  const byKey = [...minutesByKey].sort((a, b) => compareUnits(a[0], b[0]));
-  const cellsByKey = largestRemainder(new Map(byKey), cells, cellMinutes);
+  const votesByKey: Tally = new Map();
+  for (const { key, count } of votes) addTo(votesByKey, count * cells >= all ? key : largest.key, count);
+  const cellsByKey = shareCells(votesByKey, all, cells);
   return votes
     .map(({ key, count, weightedMs }) => ({
       key,
@@ -53,6 +47,21 @@ export function periodShares(
     }))
     .filter(({ minutes }) => minutes > 0)
     .sort((a, b) => b.minutes - a.minutes || compareUnits(a.key, b.key));
+}
+
+/**
+ * What rounding down leaves goes to the largest remainders, then to the most votes, then by key. The remainders are
+ * never divided, so that equal ones are equal; the topic raster divides, because the calendar does.
+ */
+function shareCells(votesByKey: Tally, all: number, cells: number): Map<string, number> {
+  const shares = [...votesByKey]
+    .map(([key, count]) => {
+      const whole = Math.floor((count * cells) / all);
+      return { key, count, whole, remainder: count * cells - whole * all };
+    })
+    .sort((a, b) => b.remainder - a.remainder || b.count - a.count || compareUnits(a.key, b.key));
+  const left = cells - sumOf(shares.map(({ whole }) => whole));
+  return new Map(shares.map(({ key, whole }, rank) => [key, whole + (rank < left ? 1 : 0)]));
 }
 
 interface Votes {

@@ -62,7 +62,7 @@ export function rasteriseTopicBlocks(blocks: readonly ProposalBlock[], dayBegin:
  * Shares out units among the topics in proportion to their minutes. What rounding down leaves goes to the largest
  * remainders, then to the most minutes, then to the topic that comes first in the map.
  */
-export function largestRemainder(
+function largestRemainder(
   minutesByTopic: ReadonlyMap<string, number>,
   total: number,
   raster: number,

@@ -65,6 +65,8 @@ test('the cells of a period are shared by votes, and what is less than a cell go
   assert.deepEqual(shares('09:00-10:00', 'A 40 B 15 C 5'), ['A 45 0.667', 'B 15 0.250']);
   assert.deepEqual(shares('09:00-10:00', 'A 25 B 20 C 15'), ['A 30 0.417', 'B 15 0.333', 'C 15 0.250']);
   assert.deepEqual(shares('09:00-09:30', 'C 1 B 1 A 1'), ['A 30 0.333']);
+  // Three equal remainders: the most votes first, then the key.
+  assert.deepEqual(shares('09:00-10:30', 'A 16 B 10 C 10'), ['A 45 0.444', 'B 30 0.278', 'C 15 0.278']);
   // One of 49 cells: a forty-ninth is no binary fraction.
   assert.deepEqual(shares('09:00-21:15', 'A 48 B 1'), ['A 720 0.980', 'B 15 0.020']);
   assert.deepEqual(periodShares(period('09:00-10:00'), []), [
