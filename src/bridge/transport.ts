@@ -50,6 +50,7 @@ export function connect(): Transport {
   return {
     request: (channel, payload) =>
       new Promise((resolve, reject) => {
+        refuseNonNumbers(payload);
         const id = ++lastId;
         waiting.set(id, { resolve, reject });
         send({ kind: 'request', id, channel, payload });
@@ -64,6 +65,14 @@ export function connect(): Transport {
 /** Hands the page its bridge object, which no script can replace or change. */
 export function expose(name: string, bridge: object): void {
   Object.defineProperty(globalThis, name, { value: Object.freeze(bridge), enumerable: true });
+}
+
+/** JSON makes null of such a number, and null means something: no end of a note, a pause until further notice. */
+function refuseNonNumbers(payload: unknown): void {
+  JSON.stringify(payload, (key, value: unknown) => {
+    if (typeof value === 'number' && !Number.isFinite(value)) throw new TypeError(`${key || 'the value'} is ${value}`);
+    return value;
+  });
 }
 
 /** Inflating a long message takes a moment: whatever comes after it waits. */

@@ -150,3 +150,10 @@ test('the note window reaches its own channels only', () => {
   );
   assert.deepEqual(Object.keys(bridge), ['getLocale', 'getContext', 'save', 'end', 'close', 'resize', 'onOpened']);
 });
+
+test('a number that is none is refused, since it would arrive as null', async () => {
+  const { bridge, sent } = runBridge<TrackerApi>('trackerBridge', 'tracker');
+  await assert.rejects(bridge.updateNote('id', { endMs: Number.NaN }), /endMs is NaN/);
+  await assert.rejects(bridge.pause(Number.POSITIVE_INFINITY), /is Infinity/);
+  assert.deepEqual(sent, []);
+});
