@@ -2,6 +2,7 @@
 // point at what was written; each page becomes a few bundled modules, because a window must open fast.
 import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { thirdPartyNotices } from './notices.mjs';
 import { ROOT } from './setup.mjs';
 
 const DIST = path.join(ROOT, 'dist');
@@ -99,6 +100,7 @@ export async function buildInto(out, testOut) {
     if (/\.(ts|css|md)$/.test(file)) continue;
     cpSync(file, path.join(out, path.relative(src, file)));
   }
+  writeFileSync(path.join(out, 'THIRD-PARTY-NOTICES.txt'), thirdPartyNotices());
 }
 
 export async function buildIfStale() {
