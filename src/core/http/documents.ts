@@ -1,4 +1,5 @@
 import type { RangeContext } from '../../shared/attribution/rangeContext.js';
+import { localIsoTime } from '../../shared/base/time.js';
 import type { Note } from '../../shared/model/notes.js';
 import {
   API_REDACTED_DATA_FIELDS,
@@ -19,7 +20,6 @@ import {
   TOPIC_BLOCKS_VERSION,
   type TopicBlocksResult,
 } from '../../shared/topics/topicBlocks.js';
-import { formatTimestamp } from '../log/processLog.js';
 
 // The documents that the API serves. The order of their fields is part of the contract.
 
@@ -125,7 +125,7 @@ export function toIsoString(atMs: number): string {
 
 /** This machine's wall time at an instant, with its offset from UTC at that instant. */
 function toLocalIsoString(atMs: number): string {
-  return formatTimestamp(validDate(atMs).getTime()).replace(/\.000(?=[+-])/, '');
+  return localIsoTime(validDate(atMs).getTime()).replace(/\.000(?=[+-])/, '');
 }
 
 /** The epoch for an instant that no date can hold. */

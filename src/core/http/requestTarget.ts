@@ -1,3 +1,5 @@
+import { trimEndOf } from '../../shared/base/text.js';
+
 /** The path of a request target as it was sent; nothing is decoded. */
 export function targetPath(target: string): string {
   return withoutFragment(target).split('?', 1)[0] || '/';
@@ -6,7 +8,7 @@ export function targetPath(target: string): string {
 /** The path as the routes are named: without slashes at its end. */
 export function routePath(target: string): string {
   const path = targetPath(target);
-  return path === '/' ? path : path.replace(/\/+$/, '');
+  return path === '/' ? path : trimEndOf(path, '/');
 }
 
 export function targetQuery(target: string): URLSearchParams {

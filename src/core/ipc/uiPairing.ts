@@ -1,3 +1,4 @@
+import { trimEndOf } from '../../shared/base/text.js';
 import type { UiPairing, UiPairingRequest, UiToken } from '../../shared/bridge/pairing.js';
 import type { UiStatus } from '../../shared/bridge/status.js';
 import { isRemovableOrigin } from '../../shared/config/origins.js';
@@ -47,7 +48,7 @@ export function pairedCalendarOrigin(tokens: readonly TokenRecord[], allowedOrig
   const [latest] = tokens
     .filter(({ origin }) => allowedOrigins.includes(origin))
     .toSorted((a, b) => lastSeenMs(b) - lastSeenMs(a));
-  return latest === undefined ? null : latest.origin.replace(/\/+$/, '');
+  return latest === undefined ? null : trimEndOf(latest.origin, '/');
 }
 
 function lastSeenMs({ createdAtMs, lastUsedMs }: TokenRecord): number {

@@ -1,4 +1,5 @@
 import { posix } from 'node:path';
+import { trimEndOf } from '../../shared/base/text.js';
 import type { RemoteHost } from '../../shared/config/remoteHosts.js';
 import type { SignalStore } from '../store/contract.js';
 import { REMOTE_KV } from './remoteState.js';
@@ -16,7 +17,7 @@ export function remoteTrackedFolders(base: Pick<SignalStore, 'kvGet'>, host: Rem
 /** The folders with their home folder in place of `~`, each once. One whose home folder is not known is left out. */
 export function expandedIncludeFolders(folders: readonly string[], home: string): string[] {
   const expanded = folders
-    .map((folder) => expandHome(folder.trim(), home).replace(/(?<=.)\/+$/, ''))
+    .map((folder) => withoutEndSlashes(expandHome(folder.trim(), home)))
     .filter((folder) => folder !== '' && !folder.startsWith('~'));
   return [...new Set(expanded)];
 }
@@ -26,6 +27,11 @@ export function expandHome(path: string, home: string): string {
   if (home === '' || !/^~(\/|$)/.test(path)) {
     return path;
   }
-  const folder = home.replace(/(?<=.)\/+$/, '');
+  const folder = withoutEndSlashes(home);
   return path === '~' ? folder : posix.join(folder, path.slice(2));
+}
+
+/** The root keeps its own. */
+function withoutEndSlashes(folder: string): string {
+  return trimEndOf(folder, '/') || folder.slice(0, 1);
 }

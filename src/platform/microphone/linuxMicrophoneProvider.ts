@@ -77,6 +77,6 @@ function isMonitorSource(source: string): boolean {
 
 /** `name = "value"` */
 function propertyValue(line = ''): string {
-  const [, value = ''] = /=\s*(.*)$/.exec(line) ?? [];
+  const [, value = ''] = /=\s*(.*)$/s.exec(line) ?? [];
   return value.replace(/^"|"$/g, '').trim();
 }

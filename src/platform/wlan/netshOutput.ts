@@ -29,7 +29,7 @@ export function parseNetshInterfaces(text: string): WifiConnection | null {
 export function parseNetshNetworks(text: string): WifiScanEntry[] {
   const [, ...networks] = text.split(/^SSID\s+\d+\s*:[^\S\n]?/m);
   return networks.flatMap((network) => {
-    const [header = '', ...accessPoints] = network.split(/^\s*BSSID\s+\d+\s*:/m);
+    const [header = '', ...accessPoints] = network.split(/^[ \t]*BSSID\s+\d+\s*:/m);
     const [ssid = '', ...headerLines] = header.split(/\r?\n/);
     // Network type, authentication, encryption.
     const auth = headerLines.flatMap(valueOfLine)[1] ?? '';

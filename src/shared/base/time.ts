@@ -9,3 +9,11 @@ export function parseTime(value: unknown): number | undefined {
   const ms = Date.parse(value);
   return Number.isFinite(ms) ? ms : undefined;
 }
+
+/** Local wall time with milliseconds and offset, in ISO 8601. The API serves it, so its form is a contract. */
+export function localIsoTime(atMs: number, offsetMinutes = -new Date(atMs).getTimezoneOffset()): string {
+  const wallTime = new Date(atMs + offsetMinutes * MINUTE_MS).toISOString().slice(0, -1);
+  const offset = Math.abs(offsetMinutes);
+  const [hours, minutes] = [Math.floor(offset / 60), offset % 60].map((part) => String(part).padStart(2, '0'));
+  return `${wallTime}${offsetMinutes < 0 ? '-' : '+'}${hours}:${minutes}`;
+}

@@ -1,3 +1,4 @@
+import { trimEndOf } from '../base/text.js';
 import { isPlainObject } from './validation.js';
 
 /** Every signal type, in the order in which statistics and settings list them. */
@@ -323,7 +324,7 @@ function describeFileChange(data: SignalData): string {
 /** The folders of a burst, each named by its part below the watched root. */
 function burstFolderNames(folders: unknown, root: string): string[] {
   if (!Array.isArray(folders)) return [];
-  const rootKey = root.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase();
+  const rootKey = trimEndOf(root.replaceAll('\\', '/'), '/').toLowerCase();
   return folders
     .map((folder) => (isPlainObject(folder) && typeof folder['path'] === 'string' ? folder['path'].trim() : ''))
     .filter((path) => path !== '')

@@ -3,8 +3,9 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { formatDuration, formatErrorChange, formatFields, formatHealth } from '../../../src/core/log/logFields.js';
-import { formatLogEntry, formatTimestamp, TrackerLog } from '../../../src/core/log/processLog.js';
+import { formatLogEntry, TrackerLog } from '../../../src/core/log/processLog.js';
 import { describeError, redactPaths } from '../../../src/core/log/redactPaths.js';
+import { localIsoTime } from '../../../src/shared/base/time.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
 import { tempFolder } from '../../support/tempFolder.js';
 
@@ -17,8 +18,8 @@ test('an entry is one line, and one indented line for each further one', () => {
   assert.equal(entry(), `${head}\n`);
   assert.equal(entry(' \r\n \n'), `${head}\n`);
   assert.equal(entry('one \r\n\ntwo\n\n'), `${head} one\n    \n    two\n`);
-  assert.equal(formatTimestamp(AT_MS, -210), '2025-03-14T04:35:07.042-03:30');
-  assert.match(formatTimestamp(AT_MS, 0), /\+00:00$/);
+  assert.equal(localIsoTime(AT_MS, -210), '2025-03-14T04:35:07.042-03:30');
+  assert.match(localIsoTime(AT_MS, 0), /\+00:00$/);
 });
 
 test('the log starts anew when the next entry would pass the limit, and keeps one older generation', (t) => {
