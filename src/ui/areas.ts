@@ -1,8 +1,9 @@
 import type { UiTab } from '../shared/bridge/status.js';
 import type { Area, DataArea, DayViewArea, InsightsArea, PairingArea, SettingsArea } from './areaContract.js';
 import { DayViewTab } from './tabs/dayView/dayViewTab.js';
-import { EmptyArea, EmptyData, EmptyInsights, EmptySettings } from './tabs/emptyAreas.js';
+import { EmptyArea, EmptyData, EmptyInsights } from './tabs/emptyAreas.js';
 import { PairingTab } from './tabs/pairing/pairingTab.js';
+import { LazySettings } from './tabs/settings/lazySettings.js';
 
 export interface Areas extends Readonly<Record<UiTab, Area>> {
   readonly heute: DayViewArea;
@@ -18,7 +19,7 @@ export function createAreas(panelOf: (tab: UiTab) => HTMLElement): Areas {
     agenten: new EmptyArea(panelOf('agenten')),
     auswertungen: new EmptyInsights(panelOf('auswertungen')),
     koppeln: new PairingTab(panelOf('koppeln')),
-    einstellungen: new EmptySettings(panelOf('einstellungen')),
+    einstellungen: new LazySettings(panelOf('einstellungen')),
     daten: new EmptyData(panelOf('daten')),
   };
 }

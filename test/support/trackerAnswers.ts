@@ -58,6 +58,8 @@ export function trackerAnswers(different: Answers = {}): Answers {
       accessLog: [],
       requests: [],
     },
+    'tracker:config-get': BOOTSTRAP.config,
+    'tracker:process-names': [],
     'tracker:data-info': () => {
       throw new Error('nothing is recorded');
     },

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { t, tf } from '../i18n/texts.js';
+import { sameJson } from '../model/sameJson.js';
 import { AGENT_KINDS } from '../model/signals.js';
 import { isPlainObject } from '../model/validation.js';
 import { DEFAULT_NOTE_SHORTCUT, MAX_ACCELERATOR_LENGTH, normalizeAccelerator } from '../notes/accelerator.js';
@@ -236,17 +237,4 @@ function collectorView(config: TrackerConfig): unknown {
     telemetry: null,
     remote: { hosts: config.remote.hosts.map((host) => ({ ...host, label: null })) },
   };
-}
-
-function sameJson(a: unknown, b: unknown): boolean {
-  if (Array.isArray(a) && Array.isArray(b)) {
-    return a.length === b.length && a.every((entry, index) => sameJson(entry, b[index]));
-  }
-  if (isPlainObject(a) && isPlainObject(b)) {
-    const keys = Object.keys(a);
-    return (
-      keys.length === Object.keys(b).length && keys.every((key) => Object.hasOwn(b, key) && sameJson(a[key], b[key]))
-    );
-  }
-  return a === b;
 }

@@ -1,5 +1,5 @@
 import { type BilingualText, t } from '../../shared/i18n/texts.js';
-import type { Area, DataArea, InsightsArea, SettingsArea } from '../areaContract.js';
+import type { Area, DataArea, InsightsArea } from '../areaContract.js';
 import { append, el } from '../shared/elements.js';
 
 /** Holds the place of an area that is still to come. There is nothing in it that could be steered or asked. */
@@ -23,19 +23,6 @@ export class EmptyArea implements Area {
 
 export class EmptyInsights extends EmptyArea implements InsightsArea {
   onOpenSettings: InsightsArea['onOpenSettings'] = null;
-  setEnvironment(): void {}
-}
-
-/** Other areas lead here to have something switched on, so it says where that is done. */
-export class EmptySettings extends EmptyArea implements SettingsArea {
-  protected override readonly sentence = {
-    de: 'Was Novlet aufzeichnet und wie es aussieht, steht zurzeit in der Datei config.json im Datenordner. Sie wird beim Start gelesen.',
-    en: 'For now, the file config.json in the data folder says what Novlet records and how it looks. It is read at the start.',
-  };
-  onDirtyChange: SettingsArea['onDirtyChange'] = null;
-  onTelemetryChange: SettingsArea['onTelemetryChange'] = null;
-  setTelemetry(): void {}
-  show(): void {}
   setEnvironment(): void {}
 }
 

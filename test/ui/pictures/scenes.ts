@@ -8,6 +8,7 @@ import { DAY_SCENES } from './dayScenes.js';
 import { showKit } from './kit.js';
 import { NOTE_SCENES } from './noteScenes.js';
 import { PAIRING_SCENES } from './pairingScenes.js';
+import { SETTINGS_SCENES } from './settingsScenes.js';
 
 /** One state of a page that is worth looking at, in every theme, language and width. */
 export interface Scene {
@@ -94,4 +95,5 @@ export const SCENES: readonly Scene[] = [
   ...DAY_SCENES,
   ...PAIRING_SCENES,
   ...NOTE_SCENES,
+  ...SETTINGS_SCENES,
 ];

@@ -2,7 +2,8 @@ import type { ApiChange, UiPairing } from '../../../shared/bridge/pairing.js';
 import { t, tf } from '../../../shared/i18n/texts.js';
 import { append, checkbox, el, field, numberInput, svgEl } from '../../shared/elements.js';
 import { keyed, keyedButton } from '../../shared/focusKeys.js';
-import { techNoteSections } from '../../shared/techNotes.js';
+import { API_NOTE } from '../../shared/techNotes/apiNote.js';
+import { buildNote } from '../../shared/techNotes/note.js';
 import type { PairingFrame } from './frame.js';
 
 /** The switch and the port of the API through which the calendars read. Both apply at once. */
@@ -75,7 +76,7 @@ export class Connection {
       details,
       el('summary', '', t({ de: 'Port und technische Details', en: 'Port and technical details' })),
       this.#buildPort(pairing),
-      ...(techNoteSections('api') ?? []),
+      ...buildNote(API_NOTE),
     );
   }
 

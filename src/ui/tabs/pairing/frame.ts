@@ -1,10 +1,5 @@
 import type { UiPairing } from '../../../shared/bridge/pairing.js';
-
-/** The outcome of an action, as a band above the area. */
-export interface Message {
-  readonly kind: 'ok' | 'warn' | 'error';
-  readonly text: string;
-}
+import type { Message } from '../../shared/message.js';
 
 /** What the sections of the pairing area share. */
 export interface PairingFrame {

@@ -1,15 +1,15 @@
 import type { UiPairing } from '../../../shared/bridge/pairing.js';
-import { t } from '../../../shared/i18n/texts.js';
 import { isShuttingDownError } from '../../../shared/model/shuttingDown.js';
 import type { PairingArea } from '../../areaContract.js';
 import { countTokens } from '../../shared/calendarPairing.js';
 import { append, clear, el } from '../../shared/elements.js';
 import { errorText } from '../../shared/errorText.js';
-import { focusByKey, focusedKey, keyedButton } from '../../shared/focusKeys.js';
+import { focusByKey, focusedKey } from '../../shared/focusKeys.js';
+import { buildLoadFailure, buildLoading, type Message } from '../../shared/message.js';
 import { AccessLog } from './accessLog.js';
 import { CalendarsCard } from './calendarsCard.js';
 import { Connection } from './connection.js';
-import type { Message, PairingFrame } from './frame.js';
+import type { PairingFrame } from './frame.js';
 import { LogWidth } from './logWidth.js';
 import { QuestionCards } from './questionCards.js';
 import { buildStatus, describeStatus } from './statusLine.js';
@@ -204,17 +204,10 @@ export class PairingTab implements PairingArea, PairingFrame {
   #buildFailure(): HTMLElement | null {
     const { message } = this;
     if (message === null || message.kind === 'ok') return null;
-    const retry = keyedButton('btn', t({ de: 'Erneut versuchen', en: 'Try again' }), 'retry', () => {
+    return buildLoadFailure(message, () => {
       this.message = null;
       this.focusNext = 'origin';
       void this.load();
     });
-    return append(el('div', 'banner is-error'), el('p', '', message.text), retry);
   }
-}
-
-function buildLoading(): HTMLElement {
-  const loading = el('p', 'empty page-loading', t({ de: 'wird geladen…', en: 'loading…' }));
-  loading.role = 'status';
-  return loading;
 }

@@ -5,7 +5,8 @@ import { type PairingRequestParts, pairingAnswerFailed, waitingPulse } from '../
 import { pairingWaitHint } from '../../pairing/waitHint.js';
 import { append, el } from '../../shared/elements.js';
 import { keyed } from '../../shared/focusKeys.js';
-import type { Message, PairingFrame } from './frame.js';
+import type { Message } from '../../shared/message.js';
+import type { PairingFrame } from './frame.js';
 
 /** The waiting questions, as cards on top of the area. The prompt in front shows them as well. */
 export class QuestionCards {

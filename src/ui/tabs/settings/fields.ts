@@ -1,0 +1,159 @@
+import { formatNumber } from '../../../shared/i18n/formatters.js';
+import { type BilingualText, t } from '../../../shared/i18n/texts.js';
+import { checkbox, field, linesInput, numberInput, px, readLines, select, textInput } from '../../shared/elements.js';
+import { keyed, keyedButton } from '../../shared/focusKeys.js';
+import type { SettingsFrame } from './frame.js';
+
+// Fields that write into the working copy. None of them checks or clamps: the save decides, by the rules that also read
+// `config.json`, and bounds only guide the spin buttons and word a refusal.
+
+/** One value of the configuration as a field shows it. */
+export interface Setting<Value> {
+  /** In the configuration; it finds the field's refusal, and gives it back its focus. */
+  readonly path: string;
+  readonly label: BilingualText;
+  readonly hint?: BilingualText | string;
+  readonly value: Value;
+  write(value: Value): void;
+}
+
+export interface Bounds {
+  readonly min: number;
+  readonly max: number;
+}
+
+export interface DecimalBounds extends Bounds {
+  readonly step: number;
+}
+
+export interface Choice<Value extends string> {
+  readonly value: Value;
+  readonly label: string;
+}
+
+/** The choices of a table of labels, in its order. */
+export function choicesOf<Value extends string>(labels: Readonly<Record<Value, BilingualText>>): Choice<Value>[] {
+  return (Object.keys(labels) as Value[]).map((value) => ({ value, label: t(labels[value]) }));
+}
+
+/** Path, value and way back of one key of a section, to be spread into a `Setting`. */
+export function bound<Owner, Key extends keyof Owner & string>(
+  ownerPath: string,
+  owner: Owner,
+  key: Key,
+): Pick<Setting<Owner[Key]>, 'path' | 'value' | 'write'> {
+  return {
+    path: ownerPath === '' ? key : `${ownerPath}.${key}`,
+    value: owner[key],
+    write: (value) => {
+      owner[key] = value;
+    },
+  };
+}
+
+/** The labelled row around a control, with the refusal of its value. */
+export function settingField(
+  frame: SettingsFrame,
+  { path, label, hint }: Pick<Setting<unknown>, 'path' | 'label' | 'hint'>,
+  control: HTMLElement,
+): HTMLElement {
+  return frame.withIssue(path, field(t(label), control, hintText(hint)));
+}
+
+export function switchField(setting: Setting<boolean> & { changed?(on: boolean): void }): ReturnType<typeof checkbox> {
+  const box = checkbox(t(setting.label), setting.value, hintText(setting.hint));
+  keyed(box.input, setting.path).addEventListener('change', () => {
+    setting.write(box.input.checked);
+    setting.changed?.(box.input.checked);
+  });
+  return box;
+}
+
+/** An emptied field writes 0. */
+export function wholeField(
+  frame: SettingsFrame,
+  setting: Setting<number> & Bounds & { readonly widthPx?: number },
+): HTMLElement {
+  const input = keyed(numberInput(setting.value, setting.min, setting.max, setting.widthPx), setting.path);
+  input.addEventListener('change', () => setting.write(Number(input.value)));
+  return settingField(frame, setting, input);
+}
+
+/** Shows the value divided by `factor`. One that does not divide evenly survives as long as nobody edits it. */
+export function scaledField(
+  frame: SettingsFrame,
+  setting: Setting<number> & DecimalBounds & { readonly factor: number },
+): HTMLElement {
+  const { factor } = setting;
+  const input = decimalInput(setting.path, setting.value / factor, setting);
+  input.addEventListener('change', () => setting.write(Math.round(readDecimal(input.value) * factor)));
+  return settingField(frame, setting, input);
+}
+
+export function choiceField<Value extends string>(
+  frame: SettingsFrame,
+  setting: Setting<Value> & { readonly choices: readonly Choice<Value>[] },
+): HTMLElement {
+  return settingField(frame, setting, keyed(choiceSelect(setting.choices, setting.value, setting.write), setting.path));
+}
+
+export function choiceSelect<Value extends string>(
+  choices: readonly Choice<Value>[],
+  value: Value,
+  write: (value: Value) => void,
+): HTMLSelectElement {
+  const element = select(choices, value);
+  element.addEventListener('change', () => {
+    const choice = choices[element.selectedIndex] ?? choices[0];
+    if (choice) write(choice.value);
+  });
+  return element;
+}
+
+export function linesField(frame: SettingsFrame, setting: Setting<string[]> & { readonly rows: number }): HTMLElement {
+  const area = keyed(linesInput(setting.value, setting.rows), setting.path);
+  area.spellcheck = false;
+  area.addEventListener('change', () => setting.write(readLines(area)));
+  return settingField(frame, setting, area);
+}
+
+/** Takes the thing of that name out of its list. */
+export function removeButton(name: string, focusKey: string, remove: () => void): HTMLButtonElement {
+  const button = keyedButton('btn btn-quiet', t({ de: 'Entfernen', en: 'Remove' }), focusKey, remove);
+  button.ariaLabel = t({ de: `${name} entfernen`, en: `Remove ${name}` });
+  return button;
+}
+
+/** The folders that the user chose in the system's dialog; none when it was cancelled or failed. */
+export function pickFolders(): Promise<readonly string[]> {
+  return tracker.pickFolder().catch(() => []);
+}
+
+/** The working copy cannot hold a text that is no number, and the user has to see what was refused. */
+const lastTyped = new Map<string, string>();
+
+/**
+ * A text field for a fraction, empty for null. The browser's own number field speaks English on every page: it would
+ * make 75 of "7,5".
+ */
+export function decimalInput(key: string, value: number | null, bounds: DecimalBounds, widthPx = 90): HTMLInputElement {
+  const input = keyed(textInput(''), key);
+  if (value !== null) input.value = Number.isNaN(value) ? (lastTyped.get(key) ?? '') : formatNumber(value, 2, false);
+  input.inputMode = 'decimal';
+  input.min = String(bounds.min);
+  input.max = String(bounds.max);
+  input.step = String(bounds.step);
+  input.style.width = px(widthPx);
+  input.addEventListener('change', () => lastTyped.set(key, input.value));
+  return input;
+}
+
+/** Takes comma and point alike. Not a number for anything else, the empty text included. */
+export function readDecimal(text: string): number {
+  const typed = text.trim();
+  return /^[+-]?(\d+([.,]\d*)?|[.,]\d+)$/.test(typed) ? Number(typed.replace(',', '.')) : Number.NaN;
+}
+
+function hintText(hint: BilingualText | string | undefined): string | undefined {
+  return typeof hint === 'object' ? t(hint) : hint;
+}
