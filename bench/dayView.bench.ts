@@ -52,8 +52,27 @@ try {
   const drawMs = () => run<number>(`(${SHORTEST})(() => trackerTest.redraw())`);
   const elements = await run<number>(`document.querySelectorAll('#panel-heute *').length`);
   const open = await drawMs();
+  await run(`document.querySelector('.is-legend-head').dispatchEvent(new MouseEvent('mouseenter'))`);
+  const hoverMs = await run<number>(`(${SHORTEST})((panel) => {
+    const head = panel.querySelector('.is-legend-head');
+    head.dispatchEvent(new MouseEvent(panel.querySelector('.is-filtering') ? 'mouseleave' : 'mouseenter'));
+  })`);
+  const dragMs = await run<number>(`(() => {
+    const gutter = document.querySelector('.tl-gutter');
+    const point = (type, clientY) => gutter.dispatchEvent(new PointerEvent(type, { clientY, pointerId: 1 }));
+    let y = 300;
+    point('pointerdown', y);
+    const ms = (${SHORTEST})(() => point('pointermove', (y += 20)));
+    point('pointerup', y);
+    trackerTest.clearSelection();
+    return ms;
+  })()`);
   await run(`document.querySelector('.tl-track-head.is-fenster .is-toggle').click()`);
   const folded = await drawMs();
+  const sidewaysMs = await run<number>(`(${SHORTEST})((panel) => {
+    const entry = panel.querySelector('.tl-col.is-fenster .bar[tabindex="0"]');
+    entry.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
+  })`);
   const foldedElements = await run<number>(`document.querySelectorAll('#panel-heute *').length`);
   const boxesMs = (count: number) =>
     run<number>(`(${SHORTEST})((panel) => {
@@ -67,6 +86,9 @@ try {
     })`);
   const what = `a day of ${day.signals.length} rows`;
   printRatio(`draw ${what} (below 300 ms)`, open, `${elements} plain boxes`, await boxesMs(elements), 30);
+  printRatio('point at an entry of its legend (below 16 ms)', hoverMs, 'a draw', open, 0.2);
+  printRatio('one move of a dragged range (below 8 ms)', dragMs, 'a draw', open, 0.1);
+  printRatio('an arrow key to the next track', sidewaysMs, 'a draw', folded, 0.1);
   printRatio(
     `draw it with the windows in one column (below 500 ms)`,
     folded,

@@ -59,6 +59,11 @@ export const DAY_SCENES: readonly Scene[] = [
   clickedScene('colour', '.swatch-button'),
   clickedScene('selected', '.bar.session', '.is-legend-head[data-legend-lane="fenster"]'),
   dayScene('full', (dayKey) => fullDay(dayKey), shiftDayKey(todayKey(), -1)),
+  dayScene('one-machine', (dayKey) => {
+    const day = fullDay(dayKey);
+    const signals = day.signals.filter(({ source, type }) => !source && !type.startsWith('tracker.'));
+    return { ...day, signals, sessions: day.sessions.filter(({ source }) => !source), sources: [] };
+  }),
   dayScene('growing', (dayKey) => fullDay(dayKey, '14:20')),
   dayScene('clock-change', (dayKey) => fullDay(dayKey), '2026-10-25'),
   dayScene('quiet', (dayKey) => uiDay(dayKey, { nowMs: Date.now() })),

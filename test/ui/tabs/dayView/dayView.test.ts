@@ -204,3 +204,16 @@ test('a day that cannot be read leaves the week to choose another one from', asy
   await click('.week-today');
   await page.until(() => document.querySelector('.today-main'));
 });
+
+test('today is refreshed in a browser that cannot tell whether a picker is open', async () => {
+  let version = 'one';
+  await show((dayKey) => ({ ...fullDay(dayKey, '14:20'), version }));
+  await page.run(() => {
+    const panel = document.getElementById('panel-heute') ?? document.body;
+    const find = panel.querySelector.bind(panel);
+    panel.querySelector = (selector: string) => find(selector.replace(':open', ':unknown'));
+  });
+  version = 'two';
+  refresh();
+  await page.until(() => document.querySelector('.today-main:not(.is-marked)'));
+});
