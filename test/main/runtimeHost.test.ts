@@ -7,7 +7,8 @@ import { DATABASE_FILE_NAME } from '../../src/core/runtime/runtimeOptions.js';
 import { RuntimeHost, type RuntimeHostOptions } from '../../src/main/runtimeHost.js';
 import { parseConfig, type TrackerConfig } from '../../src/shared/config/schema.js';
 import { setLanguage } from '../../src/shared/i18n/texts.js';
-import { later, rows, TestMachine } from '../core/runtime/machine.js';
+import { holdDatabase, later, rows, START_MS, TestMachine } from '../core/runtime/machine.js';
+import { signal } from '../support/signals.js';
 import { runtimeOf } from './channels/testWindow.js';
 
 const NO_API = parseConfig({ api: { enabled: false } });
@@ -130,11 +131,36 @@ test('a blocked database is told once, is not taken for a port in use, and is tr
   const { host } = await createHost(t, { config: WITH_API, parts: { startApi: listening } }, machine);
   assert.deepEqual(errorCodes(host), ['database_locked']);
   assert.deepEqual(await machine.end(host.applyConfig(changed(WITH_API))), { restarted: true });
+  await host.use((runtime) => runtime.pause(null));
   other.close();
   await machine.pass(60);
   await machine.until(() => host.status().apiPort !== null);
-  assert.equal(host.status().recording, true);
+  assert.deepEqual([host.state.kind, host.status().paused], ['running', true], 'a pause meanwhile holds');
   assert.equal(machine.problems.length, 1);
+});
+
+test('rows that wait for a locked database outlive their runtime', async (t) => {
+  const { host, machine } = await createHost(t);
+  await machine.pass(10);
+  const giveBack = holdDatabase(machine);
+  await machine.pass(10);
+  await machine.end(host.applyConfig(changed(NO_API)));
+  await machine.pass(10);
+  giveBack();
+  await machine.pass(10);
+  assert.deepEqual(rows(runtimeOf(host), 'user.active', 'endReason'), ['0-20 quit', '20-40 null']);
+});
+
+test('a shorter retention deletes nothing right after the save', async (t) => {
+  const { host, machine } = await createHost(t);
+  const beginMs = START_MS - 2 * 86_400_000;
+  runtimeOf(host).store.upsertMany([
+    signal({ type: 'computer.active', beginMs }),
+    signal({ id: 'old', beginMs: beginMs - 30 * 86_400_000 }),
+  ]);
+  await machine.end(host.applyConfig({ ...NO_API, retentionDays: 9 }));
+  await machine.pass(5);
+  assert.notEqual(runtimeOf(host).store.get('old'), null);
 });
 
 test('a port in use is told with the save', async (t) => {

@@ -50,6 +50,11 @@ export class ErrorIntervalTracker {
     return this.#open.size > 0;
   }
 
+  /** The rows that the store has refused so far. */
+  get unwrittenRows(): StoredSignal[] {
+    return [...this.#unwritten.values()];
+  }
+
   /** Reports that a collector cannot work; answers the interval that is open afterwards. */
   fail(collector: CollectorId, code: ErrorCode, detail?: string): ErrorInterval {
     const nowMs = this.#now();

@@ -107,6 +107,13 @@ export class FileChangeAggregator {
     if (this.#newestStartMs !== null) this.#forgetOutside(this.#newestStartMs);
   }
 
+  /** The rows that the next flush would write. */
+  unwrittenRows(): StoredSignal[] {
+    return this.#oldestFirst()
+      .filter(({ changed }) => changed)
+      .flatMap(({ roots, startMs }) => [...roots.values()].flatMap((root) => rowsOf(root, startMs)));
+  }
+
   /** Writes what changed since the last flush; answers the number of rows. */
   flush(nowMs: number): number {
     let rows = 0;

@@ -22,6 +22,13 @@ export interface IntervalWriterOptions {
   readonly idFor?: (beginMs: number) => string;
 }
 
+export interface Restart<Data extends SignalData> {
+  /** For the new interval. */
+  readonly patch?: Partial<Data>;
+  /** For the old one, when its row was last written before the range and is therefore still there. */
+  readonly ending?: { readonly endMs?: number; readonly data?: Partial<Data> };
+}
+
 /**
  * Keeps the one open interval of a collector and writes it at every change under the id of its begin, so that a
  * crash loses no more than the time since the last poll. Every time comes from the caller.
@@ -92,9 +99,15 @@ export class IntervalWriter<Data extends SignalData = SignalData> {
    * row back at its next change, so it goes on as a new one behind the range. Answers the new begin, or null when
    * nothing had to change.
    */
-  restartAfterDeletion(fromMs: number, toMs: number, nowMs: number, patch: Partial<Data> = {}): number | null {
+  restartAfterDeletion(
+    fromMs: number,
+    toMs: number,
+    nowMs: number,
+    { patch, ending }: Restart<Data> = {},
+  ): number | null {
     const open = this.#open;
     if (!open || !reachesInto(open.beginMs, open.endMs, fromMs, toMs, nowMs)) return null;
+    if (open.persisted && open.endMs <= fromMs && ending) this.close(ending.endMs ?? open.endMs, ending.data);
     const begin = Math.round(Math.min(toMs, nowMs));
     this.#change({
       id: this.#idFor(begin),

@@ -92,7 +92,10 @@ export class ComputerActiveTracker {
 
   /** The store has just deleted `[fromMs, toMs)`. */
   restartAfterDeletion(fromMs: number, toMs: number): void {
-    const beginMs = this.#writer.restartAfterDeletion(fromMs, toMs, this.#now(), { beginSource: 'trackerStart' });
+    const beginMs = this.#writer.restartAfterDeletion(fromMs, toMs, this.#now(), {
+      patch: { beginSource: 'trackerStart' },
+      ending: { endMs: fromMs, data: { endReason: 'quit' } },
+    });
     if (beginMs !== null && this.#lastHeartbeatMs !== null) {
       this.#lastHeartbeatMs = Math.max(this.#lastHeartbeatMs, beginMs);
     }

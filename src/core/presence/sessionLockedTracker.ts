@@ -51,7 +51,7 @@ export class SessionLockedTracker {
 
   /** The store has just deleted `[fromMs, toMs)`. */
   restartAfterDeletion(fromMs: number, toMs: number): void {
-    this.#writer.restartAfterDeletion(fromMs, toMs, this.#clock.now());
+    this.#writer.restartAfterDeletion(fromMs, toMs, this.#clock.now(), { ending: { endMs: fromMs } });
   }
 
   stop(): void {

@@ -114,7 +114,7 @@ export class UserActiveTracker {
   /** The store has just deleted `[fromMs, toMs)`. */
   restartAfterDeletion(fromMs: number, toMs: number): void {
     const nowMs = this.#now();
-    this.#writer.restartAfterDeletion(fromMs, toMs, nowMs);
+    this.#writer.restartAfterDeletion(fromMs, toMs, nowMs, { ending: { data: { endReason: 'quit' } } });
     if (fromMs < toMs && fromMs <= nowMs) {
       this.#notBeforeMs = Math.max(this.#notBeforeMs, Math.min(toMs, nowMs));
     }

@@ -7,6 +7,7 @@ import type { RouterDeps } from '../http/routerDeps.js';
 import { TOKEN_FILE_NAME } from '../http/tokenFile.js';
 import { TokenFileStore } from '../http/tokenFileStore.js';
 import { formatErrorChange } from '../log/logFields.js';
+import { BACKLOG_FILE_NAME, Backlog } from '../store/backlog.js';
 import { type BackupFile, NewestBackupCache } from '../store/backups.js';
 import { ObservationStore } from '../store/observationStore.js';
 import { SqliteStore } from '../store/sqliteStore.js';
@@ -56,6 +57,7 @@ export interface RuntimeHooks {
 export interface Assembly {
   readonly errors: ErrorIntervalTracker;
   readonly guard: TickGuard;
+  readonly backlog: Backlog;
   readonly observations: ObservationStore;
   readonly pause: PauseController;
   readonly collectors: Collectors;
@@ -97,8 +99,11 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   });
   const gate = new CollectionGate();
   const guard = new TickGuard(errors, gate, notify);
-  const observations = new ObservationStore(store, (failure) => guard.reportWrite(failure));
-  const pause = new PauseController(store, clock, observations);
+  const backlog = options.backlog ?? new Backlog(path.join(userDataPath, BACKLOG_FILE_NAME));
+  const observations = new ObservationStore(store instanceof SqliteStore ? store : null, backlog, (failure) =>
+    guard.reportWrite(failure),
+  );
+  const pause = new PauseController(observations, clock);
   const demoFolder = isDemo ? userDataPath : null;
   const collectors = createCollectors({ store, observations, clock, config, errors, platform, parts, demoFolder });
   const tokens = options.tokens ?? new TokenFileStore(path.join(userDataPath, TOKEN_FILE_NAME), clock);
@@ -107,7 +112,7 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   const timers = new TimerTable();
   const pausableTimers = new TimerTable();
   const devices = new DeviceTicks({ ...shared, config, timers: pausableTimers });
-  const sources = new SourceTicks({ ...shared, config });
+  const sources = new SourceTicks(shared);
   const remoteHosts = new RemoteHosts({ ...shared, config, timers: pausableTimers });
   const pausable = new PausableCollectors({ ...shared, config, devices, sources, remoteHosts, timers: pausableTimers });
   const accessLog = new AccessLog();
@@ -123,8 +128,8 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   const api = new LocalApi(config.api.enabled ? startApi : null, errors);
 
   const backups = new NewestBackupCache();
-  const latestBackup = () => backups.get(backupsPath);
-  const pruneAgents = () => sources.pruneAgents();
+  const latestBackup = () => backups.get(backupsPath, clock.now());
+  const pruneAgents = (cutoffMs: number) => sources.pruneAgents(cutoffMs);
   const maintenance =
     store instanceof SqliteStore
       ? new Maintenance({ ...shared, store, config, backups, timers, isDemo, pruneAgents, tellProblem })
@@ -140,6 +145,7 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   return {
     errors,
     guard,
+    backlog,
     observations,
     pause,
     collectors,
@@ -161,7 +167,8 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
       pausable,
       userDataPath,
       isDemo,
-      renewCopies: async () => maintenance?.renewCopies(),
+      renewBackup: async () => maintenance?.renewBackup(),
+      forgetLog: () => maintenance?.forgetLog(),
     }),
     power: new PowerEventHandler({
       ...shared,

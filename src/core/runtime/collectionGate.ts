@@ -33,6 +33,11 @@ export class CollectionGate {
     }
   }
 
+  /** For a task whose next tick is far away. */
+  async whenOpen(): Promise<void> {
+    while (this.isClosed) await this.#lastExclusive;
+  }
+
   /** Runs an operation alone, after every task in flight and every exclusive operation requested before. */
   exclusive<T>(operation: () => Promise<T>): Promise<T> {
     this.#exclusiveCount++;

@@ -1,32 +1,39 @@
-import { readdirSync, rmSync } from 'node:fs';
-import path from 'node:path';
 import type { TrackerConfig } from '../../shared/config/schema.js';
 import type { Clock } from '../../shared/model/clock.js';
 import { isRemoteSourceId } from '../../shared/model/signals.js';
+import { isPlainObject } from '../../shared/model/validation.js';
 import { seedAllAtEnd } from '../agents/agentCollector.js';
-import { rememberDeletedRange } from '../agents/deletedRanges.js';
+import { type DeletedRange, rememberDeletedRange } from '../agents/deletedRanges.js';
 import { deleteSessionRange } from '../agents/storedSessions.js';
 import type { ErrorIntervalTracker } from '../errors/errorIntervals.js';
 import { rememberDeletedGitRange } from '../git/deletedRanges.js';
 import type { TrackerLog } from '../log/processLog.js';
+import { describeError } from '../log/redactPaths.js';
 import { markRemoteWiped } from '../remote/remoteState.js';
 import { createScopedStore } from '../remote/scopedStore.js';
 import { deleteBackupsFrom } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
 import type { ObservationStore } from '../store/observationStore.js';
+import { deleteQuarantinesFrom } from '../store/recovery.js';
 import type { CollectionGate } from './collectionGate.js';
 import { AGENTS, agentOptions, type Collectors, SEED_AT_NOW_KV_KEY } from './collectors.js';
 import type { DeviceTicks } from './deviceTicks.js';
+import { endsWithin } from './endsWithin.js';
 import type { PausableCollectors } from './pausableCollectors.js';
 import type { PauseController } from './pauseState.js';
-import { runAll } from './runAll.js';
+import { firstFailure, runAll } from './runAll.js';
 import type { TickGuard } from './tickGuard.js';
 
 const FIRST_MS = Number.MIN_SAFE_INTEGER;
 const LAST_MS = Number.MAX_SAFE_INTEGER;
 
-/** A damaged database that a recovery set aside. */
-const QUARANTINE_FOLDER = /^corrupt-\d{4}-/;
+/** The deletions whose rows are gone, but perhaps not every copy of them. */
+const UNFINISHED_KV_KEY = 'tracker.deletions';
+
+/** How long the user waits for the second step, which may have to wait for minutes itself. */
+const LONGEST_FINISH_MS = 5_000;
+
+const GIT_TYPES = ['git.commit', 'git.checkout', 'git.event'] as const;
 
 export interface DeleteRangeResult {
   readonly deletedRows: number;
@@ -58,14 +65,18 @@ export interface DataDeletionOptions {
   readonly gate: CollectionGate;
   readonly guard: TickGuard;
   readonly log: TrackerLog | undefined;
-  /** Makes the database file and its backups forget the deleted rows too. */
-  readonly renewCopies: () => Promise<void>;
+  /** Empties the write-ahead log, which still has the deleted rows. */
+  readonly forgetLog: () => void;
+  readonly renewBackup: () => Promise<void>;
   readonly notify: () => void;
 }
 
 /**
  * Deletes what the user wants gone, and everything that would bring it back: open intervals in memory, what the agents
  * and git would import again, and the copies in other files.
+ *
+ * Rows and copies go at once. The second step waits for the collectors that are reading just then, and removes what they
+ * wrote back. Until it is done the deletion is noted in the store, and whichever runtime comes next finishes it.
  */
 export class DataDeletion {
   readonly #options: DataDeletionOptions;
@@ -75,99 +86,182 @@ export class DataDeletion {
   }
 
   /** Deletes every row that reaches into the range, of every machine, and with `withNotes` the notes in it. */
-  deleteRange(fromMs: number, toMs: number, withNotes: boolean): Promise<DeleteRangeResult> {
-    const { gate, notify, renewCopies } = this.#options;
-    return gate.exclusive(async () => {
-      const result = this.#deleteRange(fromMs, toMs, withNotes);
-      await renewCopies();
-      notify();
-      return result;
-    });
-  }
-
-  wipeAll(withNotes: boolean): Promise<WipeResult> {
-    const { gate, notify } = this.#options;
-    return gate.exclusive(async () => {
-      this.#haltRecording();
-      try {
-        return await this.#wipe(withNotes);
-      } finally {
-        this.#resumeRecording();
-        notify();
-      }
-    });
-  }
-
-  #deleteRange(fromMs: number, toMs: number, withNotes: boolean): DeleteRangeResult {
-    const { backupsPath, clock, collectors, config, errors, observations, pause, store } = this.#options;
-    // What still waits to be written would come after the deletion.
-    observations.flush();
+  async deleteRange(fromMs: number, toMs: number, withNotes: boolean): Promise<DeleteRangeResult> {
+    const { clock, store } = this.#options;
     const nowMs = clock.now();
     // What is recorded after the deletion stays.
-    const untilMs = Math.min(toMs, nowMs);
-    // One transaction: after a power cut between the rows and the marks, the next scan would bring the rows back.
-    const deleted = store.transaction(() => {
+    const range = { fromMs, untilMs: Math.min(toMs, nowMs) };
+    const deleted = this.#commit(range, () => {
       const deletedRows = store.deleteRange(fromMs, toMs);
-      for (const scope of this.#scopes()) {
-        for (const { id, source } of AGENTS) {
-          deleteSessionRange(scope, agentOptions(config, id), fromMs, untilMs, source);
-        }
-        rememberDeletedGitRange(scope, { fromMs, untilMs, deletedMs: nowMs });
-      }
+      this.#deleteSessions(range);
+      for (const scope of this.#scopes()) rememberDeletedGitRange(scope, { ...range, deletedMs: nowMs });
       return { deletedRows, deletedNotes: withNotes ? store.deleteNotesBetween(fromMs, toMs) : 0 };
     });
+    const deletedBackups = await this.#followUp(range, () => this.#restartBehind(fromMs, toMs, nowMs));
+    return { ...deleted, deletedBackups };
+  }
 
+  async wipeAll(withNotes: boolean): Promise<WipeResult> {
+    const range = { fromMs: FIRST_MS, untilMs: this.#options.clock.now() };
+    this.#haltRecording();
+    let deleted: Omit<WipeResult, 'deletedBackups' | 'seededAtNow'>;
+    try {
+      deleted = this.#commit(range, () => this.#wipeStore(withNotes, range.untilMs));
+    } catch (error) {
+      this.#resumeRecording();
+      throw error;
+    }
+    let seededAtNow = true;
+    const restart = () => runAll([() => this.#restartAfterWipe(), () => this.#resumeRecording()]);
+    const deletedBackups = await this.#followUp(range, restart, async () => {
+      seededAtNow = await this.#seedSources();
+    });
+    return { ...deleted, deletedBackups, seededAtNow };
+  }
+
+  /**
+   * Finishes the deletions that an earlier runtime could not. Nothing is marked as read now: the sources may have gained
+   * much since, and the remembered ranges keep the old part away.
+   */
+  finishInterrupted(): void {
+    for (const range of this.#unfinished()) {
+      void this.#finish(range, async () => this.#deleteWrittenBack(range)).catch(() => {
+        // It is in the log, and stays noted.
+      });
+    }
+  }
+
+  /** One transaction: after a power cut between the rows and the marks, the next scan would bring the rows back. */
+  #commit<Result>(range: DeletedRange, deleteRows: () => Result): Result {
+    const { observations, store } = this.#options;
+    // What still waits to be written would come after the deletion.
+    observations.flush();
+    return store.transaction(() => {
+      store.kvSet(UNFINISHED_KV_KEY, [...this.#unfinished(), range]);
+      return deleteRows();
+    });
+  }
+
+  /** Everything behind the commit. Answers how many backups went. */
+  async #followUp(range: DeletedRange, restart: () => void, seed?: () => Promise<void>): Promise<number> {
+    const { gate, notify } = this.#options;
+    let deletedBackups = 0;
+    const failure = firstFailure([
+      restart,
+      () => {
+        deletedBackups = this.#deleteCopies(range);
+      },
+    ]);
+    notify();
+    const wasReading = gate.inFlight > 0;
+    const finishing = this.#finish(range, async () => {
+      if (wasReading) this.#deleteWrittenBack(range);
+      await seed?.();
+    });
+    await endsWithin(finishing, LONGEST_FINISH_MS);
+    if (failure !== null) throw failure.error;
+    return deletedBackups;
+  }
+
+  #finish(range: DeletedRange, settleSources: () => Promise<void>): Promise<void> {
+    const { gate, guard, log, notify, renewBackup, store } = this.#options;
+    return gate.exclusive(async () => {
+      try {
+        if (guard.isStopped) return;
+        await settleSources();
+        if (guard.isStopped) return;
+        // Once more: a backup may have been under way.
+        this.#deleteCopies(range);
+        const rest = this.#unfinished().filter(
+          (each) => each.fromMs !== range.fromMs || each.untilMs !== range.untilMs,
+        );
+        if (rest.length > 0) store.kvSet(UNFINISHED_KV_KEY, rest);
+        else store.kvDelete(UNFINISHED_KV_KEY);
+        await renewBackup();
+        notify();
+      } catch (error) {
+        log?.write('error', 'deletion', describeError(error));
+        throw error;
+      }
+    });
+  }
+
+  #unfinished(): DeletedRange[] {
+    const stored = this.#options.store.kvGet(UNFINISHED_KV_KEY);
+    return Array.isArray(stored) ? stored.filter(isRange) : [];
+  }
+
+  /** Throws when another program holds a copy. Answers how many backups went. */
+  #deleteCopies({ fromMs }: DeletedRange): number {
+    const { backupsPath, forgetLog, userDataPath } = this.#options;
+    const firstMs = fromMs === FIRST_MS ? null : fromMs;
+    forgetLog();
+    try {
+      return deleteBackupsFrom(backupsPath, firstMs).length;
+    } finally {
+      deleteQuarantinesFrom(userDataPath, firstMs);
+    }
+  }
+
+  #deleteSessions({ fromMs, untilMs }: DeletedRange): void {
+    for (const scope of this.#scopes()) {
+      for (const { id, source } of AGENTS) {
+        deleteSessionRange(scope, agentOptions(this.#options.config, id), fromMs, untilMs, source);
+      }
+    }
+  }
+
+  /** What a collector had read before the deletion and stored after it. */
+  #deleteWrittenBack(range: DeletedRange): void {
+    const { store } = this.#options;
+    store.transaction(() => {
+      store.deleteRange(range.fromMs, range.untilMs, GIT_TYPES);
+      this.#deleteSessions(range);
+    });
+    this.#dropAgentCaches();
+  }
+
+  /** Lets what is open in memory go on behind the range. */
+  #restartBehind(fromMs: number, toMs: number, nowMs: number): void {
+    const { collectors, errors, pause } = this.#options;
     const { computerActive, userActive, sessionLocked, foreground, microphone, wifi, files, remoteHosts } = collectors;
     const recording = [computerActive, userActive, sessionLocked, foreground, microphone?.tracker, wifi?.tracker];
-    let deletedBackups = 0;
     runAll([
       () => files.discardRange(fromMs, toMs, nowMs),
       ...remoteHosts.map((host) => () => host.discardFilesRange(fromMs, toMs, nowMs)),
       ...[...recording, pause, errors].map((each) => () => each?.restartAfterDeletion(fromMs, toMs)),
       () => this.#dropAgentCaches(),
-      () => {
-        deletedBackups = deleteBackupsFrom(backupsPath, fromMs).length;
-      },
     ]);
-    return { ...deleted, deletedBackups };
   }
 
-  async #wipe(withNotes: boolean): Promise<WipeResult> {
-    const { backupsPath, collectors, errors, observations, pause, renewCopies, store, userDataPath } = this.#options;
-    observations.flush();
-    const deleted = store.transaction(() => this.#wipeStore(withNotes));
-
-    const { agents, computerActive, foreground, git, remoteHosts } = collectors;
+  #restartAfterWipe(): void {
+    const { collectors, errors, pause } = this.#options;
+    const { computerActive, foreground, git, remoteHosts } = collectors;
     if (git !== null) git.skipBackfill = true;
     runAll([
       ...[computerActive, foreground, pause, errors].map((each) => () => each.restartAfterDeletion(FIRST_MS, LAST_MS)),
       ...remoteHosts.map((host) => () => host.discardPendingFiles()),
       () => this.#dropAgentCaches(),
     ]);
+  }
+
+  /** Marks transcripts and reflogs as read to their end; answers whether all of them could be. */
+  async #seedSources(): Promise<boolean> {
+    const { agents, git } = this.#options.collectors;
     const agentsSeeded = await seedAllAtEnd(agents.map(({ collector }) => collector));
     const gitSeeded = await Promise.resolve(git?.seedAtEnd()).then(
       () => true,
       () => false,
     );
-
-    // Last: a copy that another program holds fails the deletion.
-    let deletedBackups = 0;
-    runAll([
-      () => {
-        deletedBackups = deleteBackupsFrom(backupsPath, null).length;
-      },
-      () => deleteQuarantines(userDataPath),
-    ]);
-    await renewCopies();
-    return { ...deleted, deletedBackups, seededAtNow: agentsSeeded && gitSeeded };
+    // A store that was closed meanwhile is no fault of a source.
+    return (agentsSeeded && gitSeeded) || this.#options.guard.isStopped;
   }
 
   /** Deletes every row, with the marks that keep anything from before now from being imported again. */
-  #wipeStore(withNotes: boolean): Omit<WipeResult, 'deletedBackups' | 'seededAtNow'> {
-    const { clock, store } = this.#options;
+  #wipeStore(withNotes: boolean, nowMs: number): Omit<WipeResult, 'deletedBackups' | 'seededAtNow'> {
+    const { store } = this.#options;
     const deletedRows = store.deleteAll();
     const deletedNotes = withNotes ? store.deleteNotesBetween(0, LAST_MS) : 0;
-    const nowMs = clock.now();
     let clearedStateKeys = 0;
     for (const scope of this.#scopes()) {
       for (const { source } of AGENTS) {
@@ -249,11 +343,6 @@ export function remoteSourcesInKv(store: Pick<SignalStore, 'kvKeys'>): string[] 
   return [...new Set(ids.filter(isRemoteSourceId))].sort();
 }
 
-/** Deletes the damaged databases that recoveries set aside: they are complete, readable copies. */
-function deleteQuarantines(userDataPath: string): void {
-  for (const entry of readdirSync(userDataPath, { withFileTypes: true })) {
-    if (entry.isDirectory() && QUARANTINE_FOLDER.test(entry.name)) {
-      rmSync(path.join(userDataPath, entry.name), { recursive: true });
-    }
-  }
+function isRange(value: unknown): value is DeletedRange {
+  return isPlainObject(value) && typeof value['fromMs'] === 'number' && typeof value['untilMs'] === 'number';
 }

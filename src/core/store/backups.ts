@@ -64,7 +64,7 @@ export async function runBackup(options: BackupOptions): Promise<BackupResult> {
     path: finalPath,
     fileName,
     bytes: fileStat(finalPath)?.size ?? 0,
-    deleted: pruneBackups(directory, keep),
+    deleted: pruneBackups(directory, nowMs, keep),
   };
 }
 
@@ -80,13 +80,18 @@ export function listBackups(directory: string): readonly BackupFile[] {
     .sort((a, b) => (a.dayKey < b.dayKey ? 1 : -1));
 }
 
-export function newestBackup(directory: string): BackupFile | null {
-  return listBackups(directory)[0] ?? null;
+/** Newest first. One from a day that has not come was taken while the clock was ahead, and counts as the oldest. */
+function backupsByAge(directory: string, nowMs: number): readonly BackupFile[] {
+  return listBackups(directory).toSorted((a, b) => Number(a.atMs > nowMs) - Number(b.atMs > nowMs));
+}
+
+export function newestBackup(directory: string, nowMs: number): BackupFile | null {
+  return backupsByAge(directory, nowMs)[0] ?? null;
 }
 
 /** Removes every backup but the newest ones and answers the removed names. */
-export function pruneBackups(directory: string, keep = BACKUP_KEEP): readonly string[] {
-  return listBackups(directory)
+export function pruneBackups(directory: string, nowMs: number, keep = BACKUP_KEEP): readonly string[] {
+  return backupsByAge(directory, nowMs)
     .slice(Math.max(0, keep))
     .filter((backup) => tryRemove(backup.path))
     .map((backup) => backup.fileName);
@@ -110,14 +115,14 @@ export function deleteBackupsFrom(directory: string, fromMs: number | null): rea
 export class NewestBackupCache {
   #listed: { readonly directory: string; readonly mtimeMs: number; readonly newest: BackupFile | null } | null = null;
 
-  get(directory: string): BackupFile | null {
+  get(directory: string, nowMs: number): BackupFile | null {
     const mtimeMs = fileStat(directory)?.mtimeMs;
     if (mtimeMs === undefined) {
       this.#listed = null;
       return null;
     }
     if (this.#listed?.directory !== directory || this.#listed.mtimeMs !== mtimeMs) {
-      this.#listed = { directory, mtimeMs, newest: newestBackup(directory) };
+      this.#listed = { directory, mtimeMs, newest: newestBackup(directory, nowMs) };
     }
     return this.#listed.newest;
   }

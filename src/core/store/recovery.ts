@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
+import { startOfLocalDay } from '../../shared/attribution/localDays.js';
 import type { Clock } from '../../shared/model/clock.js';
 import { LOCAL_SOURCE, type SignalType, type StoredSignal, sourceIdOf } from '../../shared/model/signals.js';
 import { type Salvage, salvageRows } from './salvage.js';
@@ -13,6 +14,8 @@ const COMPANION_SUFFIXES = ['-wal', '-shm'] as const;
 
 /** The new database stands under this name until the damaged one has made way. */
 const REBUILT_SUFFIX = '.rebuilt';
+
+const QUARANTINE_NAME = /^corrupt-\d{4}-/;
 
 const FROM_REFLOGS = 'rebuilt by the git collector from the reflogs, from the backfill window on';
 
@@ -93,6 +96,19 @@ export function describeRecovery({ imported, salvaged, readErrors, quarantineDir
 export function quarantineDirName(atMs: number): string {
   const at = new Date(Number.isFinite(atMs) ? atMs : 0);
   return `corrupt-${at.toISOString().replaceAll(/[:.]/g, '-')}`;
+}
+
+/**
+ * Removes the damaged databases that can hold data from `fromMs` on, or all of them for null: they are complete,
+ * readable copies. As with the backups, the day decides.
+ */
+export function deleteQuarantinesFrom(directory: string, fromMs: number | null): void {
+  const firstName = fromMs === null ? '' : quarantineDirName(startOfLocalDay(fromMs));
+  for (const entry of readdirSync(directory, { withFileTypes: true })) {
+    if (entry.isDirectory() && QUARANTINE_NAME.test(entry.name) && entry.name >= firstName) {
+      rmSync(path.join(directory, entry.name), { recursive: true });
+    }
+  }
 }
 
 /** Moves the database and its companions into a new folder beside it, all or none, and answers the folder. */

@@ -20,11 +20,12 @@ const SALVAGE_MISS_RUN = 1_000;
 const SALVAGE_HARD_CAP = 5_000_000;
 
 /**
- * What the user decided, of this machine or of a remote host: the pause, what was deleted and must not be imported
- * again. No positions in files and no session states: without their rows they would hide the data behind them.
+ * What the user decided, of this machine or of a remote host: the pause, what is still to be deleted, what was
+ * deleted and must not be imported again.
+ * No positions in files and no session states: without their rows they would hide the data behind them.
  */
 const KEPT_KEY =
-  /^(remote\.[a-z0-9][a-z0-9-]*\.)?(tracker\.pause|tracker\.seedAtNow|ssh\.sinceMs|(claude|codex|copilot|git)\.deletedRanges|remote\.seedPending\.\w+)$/;
+  /^(remote\.[a-z0-9][a-z0-9-]*\.)?(tracker\.pause|tracker\.seedAtNow|tracker\.deletions|tracker\.removedHost\..+|ssh\.sinceMs|(claude|codex|copilot|git)\.deletedRanges|remote\.seedPending\.\w+)$/;
 
 export interface Salvage {
   /** By begin and id, no id twice. */

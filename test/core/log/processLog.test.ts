@@ -5,6 +5,7 @@ import { test } from 'node:test';
 import { formatDuration, formatErrorChange, formatFields, formatHealth } from '../../../src/core/log/logFields.js';
 import { formatLogEntry, TrackerLog } from '../../../src/core/log/processLog.js';
 import { describeError, redactPaths } from '../../../src/core/log/redactPaths.js';
+import { brokenAnswer } from '../../../src/core/providers/brokenAnswer.js';
 import { localIsoTime } from '../../../src/shared/base/time.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -117,4 +118,10 @@ test('an error interval is logged without the name of the repository', () => {
     formatErrorChange({ kind: 'closed', interval }).message,
     'collector=git code=poll_failed failures=3 lasted=1m01s',
   );
+});
+
+test('the answer of a helper program stays out of the log', () => {
+  const detail = String(brokenAnswer('helper', 'unreadable answer', '{"title": "Salaries'));
+  const interval = { collector: 'wifi', code: 'poll_failed', beginMs: 0, endMs: 0, failureCount: 1, detail } as const;
+  assert.match(formatErrorChange({ kind: 'opened', interval }).message, /helper: unreadable answer$/);
 });

@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
-import { appendFileSync, existsSync, mkdirSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { remoteSourcesInKv } from '../../../src/core/runtime/dataDeletion.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
+import { quarantineDirName } from '../../../src/core/store/recovery.js';
+import { GitRepo } from '../../support/gitRepo.js';
 import { note, signal } from '../../support/signals.js';
 import { holdDatabase, rows, START_MS, TestMachine, window } from './machine.js';
 
@@ -65,6 +67,7 @@ test('after the deletion of everything there is only what comes next', async (t)
   prompt(START_MS - HOUR_MS);
   const runtime = await machine.start({ config });
   await machine.pass(60);
+  await machine.until(() => runtime.agentSessions(0, START_MS).length === 1);
   const quarantine = path.join(machine.userDataPath, 'corrupt-2026-07-01T08-00-00-000Z');
   mkdirSync(quarantine);
   runtime.store.kvSet('remote.nas.claude.session.s', {});
@@ -117,6 +120,54 @@ test('rows that waited for a locked database are deleted with the others', async
   await machine.end(runtime.deleteRange(START_MS, START_MS + 120_000));
   await machine.pass(60);
   assert.deepEqual(rows(runtime, 'window.active', 'ProcessName'), ['120-180 browser']);
+});
+
+test('a deletion waits for no repository, and the next start finishes what a quit cut short', async (t) => {
+  const machine = new TestMachine(t);
+  const repo = GitRepo.create(path.join(machine.userDataPath, 'repos', 'shop'), START_MS - HOUR_MS);
+  repo.commit('Open the shop');
+  const config = { git: { roots: [path.dirname(repo.path)] } };
+  const runGit = t.mock.fn(() => new Promise<never>(() => {}));
+  const first = await machine.create({ config, platform: { ...machine.platform(), runGit } });
+  first.start();
+  await machine.until(() => runGit.mock.callCount() > 0);
+  first.store.upsert(signal({ id: 'secret', beginMs: START_MS - HOUR_MS }));
+  const backup = first.latestBackup()?.path ?? '';
+
+  const wiping = first.wipeAll();
+  assert.deepEqual([first.store.get('secret'), existsSync(backup)], [null, false]);
+  await machine.pass(5);
+  assert.equal((await wiping).deletedBackups, 1);
+  // What a poll and a backup that were under way may leave.
+  first.store.upsert(signal({ id: 'late', type: 'git.checkout', beginMs: START_MS - HOUR_MS }));
+  writeFileSync(backup, 'secret');
+  await first.stop('quit');
+
+  const second = await machine.start({ config, backedUp: false });
+  await machine.until(() => second.latestBackup() !== null && second.repositories().length === 1);
+  assert.equal(readFileSync(backup, 'utf8').includes('secret'), false);
+  assert.deepEqual([second.store.get('late'), second.store.kvGet('tracker.deletions')], [null, undefined]);
+  assert.deepEqual(rows(second, 'user.active')[0], '0-5', 'what came after the deletion stays');
+});
+
+test('a range goes from the damaged databases of its day and later ones', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  const folders = [-48, -25, 0].map((hours) =>
+    path.join(machine.userDataPath, quarantineDirName(START_MS + hours * HOUR_MS)),
+  );
+  for (const folder of folders) mkdirSync(folder);
+  await machine.end(runtime.deleteRange(START_MS - 24 * HOUR_MS, START_MS - 23 * HOUR_MS));
+  assert.deepEqual(folders.map(existsSync), [true, false, false]);
+});
+
+test('deleting the last seconds ends the rows that were written before them', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  await machine.pass(13);
+  await machine.end(runtime.deleteRange(START_MS + 12_500, START_MS + 13_000));
+  assert.match(rows(runtime, 'computer.active', 'endReason').join(), /-12\.5 quit,13-13 null$/);
+  assert.deepEqual(rows(runtime, 'user.active', 'endReason'), ['0-12 quit']);
 });
 
 test('remote hosts are found by what they left in the store', () => {

@@ -48,6 +48,26 @@ test('a clock that leaps ahead deletes nothing for a day', async (t) => {
   await machine.until(() => second.store.get('of today') === null);
 });
 
+test('a machine that is used every other week loses its old rows too', async (t) => {
+  const machine = new TestMachine(t);
+  const kept: string[][] = [];
+  for (let day = 0; day <= 70; day += 14) {
+    const runtime = await machine.start({ config: { retentionDays: 30 } });
+    runtime.store.upsert(signal({ id: `day ${day}`, beginMs: machine.clock.now() }));
+    await machine.pass(1);
+    kept.push(
+      runtime.store.queryRange({ fromMs: 0, toMs: 2 * START_MS, types: ['window.active'] }).map(({ id }) => id),
+    );
+    // Without its own track: the uptime of the machine that runs the test would bridge the breaks.
+    await runtime.stop('quit');
+    const other = SqliteStore.open(runtime.databasePath);
+    other.deleteRange(0, 2 * START_MS, ['computer.active']);
+    other.close();
+    machine.sleep(14 * 86_400);
+  }
+  assert.deepEqual(kept.at(-1), ['day 28', 'day 42', 'day 56', 'day 70']);
+});
+
 test('a log that cannot be written into the database is an error until it can', async (t) => {
   const machine = new TestMachine(t);
   const runtime = await machine.start();

@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
+import { gitCallError, type RunGit } from '../../../src/core/git/runGit.js';
 import type { ApiServer } from '../../../src/core/http/apiServer.js';
+import { TrackerLog } from '../../../src/core/log/processLog.js';
+import { BACKLOG_FILE_NAME } from '../../../src/core/store/backlog.js';
+import { GitRepo } from '../../support/gitRepo.js';
 import { holdDatabase, later, rows, TestMachine, window } from './machine.js';
 
 const FILES = { files: { enabled: true, includeFolders: ['/work'] } };
@@ -281,4 +285,53 @@ test('a commit is recorded and served to the paired calendar', async (t) => {
     runtime.repositories().map(({ workTree, isMain }) => [workTree, isMain]),
     [[shop, true]],
   );
+});
+
+test('a repository that fails is logged without any part of its name', async (t) => {
+  const machine = new TestMachine(t);
+  const repo = GitRepo.create(path.join(machine.userDataPath, 'repos', "Kunde O'Hara GmbH"), machine.clock.now());
+  repo.commit('Open the shop');
+  const log = new TrackerLog({ path: path.join(machine.userDataPath, 'tracker.log') });
+  const runGit: RunGit = (args, workTree) => Promise.reject(gitCallError(args, workTree, 'fatal'));
+  const config = { git: { roots: [path.dirname(repo.path)] } };
+  const runtime = await machine.start({ config, log, platform: { ...machine.platform(), runGit } });
+  await machine.until(() => runtime.status().errors.length > 0);
+  const logged = readFileSync(log.path, 'utf8');
+  assert.match(logged, /code=poll_failed.*<path>/);
+  assert.doesNotMatch(logged, /Kunde|Hara|GmbH/);
+});
+
+test('what a locked database never took waits in a file for the next start', async (t) => {
+  const machine = new TestMachine(t);
+  const first = await machine.start({ config: FILES });
+  await machine.pass(10);
+  const giveBack = holdDatabase(machine);
+  await machine.pass(50);
+  const file = path.join(machine.userDataPath, BACKLOG_FILE_NAME);
+  assert.ok(existsSync(file), 'also for a run that is killed');
+  const change = { root: '/work', path: '/work/a.ts', kind: 'update', atMs: machine.clock.now() } as const;
+  for (const tell of machine.watchers) tell([change]);
+  assert.throws(() => first.pause(null), /locked/);
+  await machine.end(first.stop('quit'));
+  giveBack();
+
+  const second = await machine.start();
+  assert.deepEqual(rows(second, 'user.active', 'endReason'), ['0-60 quit']);
+  assert.ok(rows(second, 'tracker.error', 'code').includes('12-60 write_failed'));
+  assert.equal(rows(second, 'file.changed').length, 1);
+  assert.equal(second.isPaused, true);
+  assert.equal(existsSync(file), false);
+});
+
+test('a stop waits a moment for a lock to pass', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  const giveBack = holdDatabase(machine);
+  await machine.pass(10);
+  const stopped = runtime.stop('quit');
+  await machine.pass(0);
+  giveBack();
+  await machine.end(stopped);
+  assert.equal(existsSync(path.join(machine.userDataPath, BACKLOG_FILE_NAME)), false);
+  assert.deepEqual(rows(await machine.create(), 'user.active'), ['0-10']);
 });

@@ -6,6 +6,7 @@ import {
   deleteBackupsFrom,
   listBackups,
   NewestBackupCache,
+  newestBackup,
   pruneBackups,
   runBackup,
 } from '../../../src/core/store/backups.js';
@@ -32,6 +33,14 @@ test('a verified copy becomes the backup of its local day and the oldest ones go
   assert.ok(result.bytes > 4096);
   assert.deepEqual(result.deleted, [nameOf(2), nameOf(1)]);
   assert.deepEqual(readdirSync(directory).sort(), [3, 4, 5, 6, 7, 8, 9].map(nameOf));
+});
+
+test('backups from days that have not come go first, and are not taken for the latest', async (t) => {
+  const directory = folderWith(tempFolder(t), ...[8, 21, 22, 23, 24, 25, 26].map(nameOf));
+  const copy = async (target: string) => writeFileSync(target, '');
+  const { deleted } = await runBackup({ directory, nowMs: at(9), copy, verify: async () => ({ ok: true }) });
+  assert.deepEqual(deleted, [nameOf(21)]);
+  assert.equal(newestBackup(directory, at(9))?.fileName, nameOf(9));
 });
 
 test('a failed run keeps every backup, that of the day included', async (t) => {
@@ -72,7 +81,7 @@ test('only files with the name of a real day are backups', (t) => {
     ],
   );
   assert.deepEqual(listBackups(path.join(directory, 'missing')), []);
-  assert.deepEqual(pruneBackups(directory, -1), [nameOf(20), nameOf(9)]);
+  assert.deepEqual(pruneBackups(directory, at(30), -1), [nameOf(20), nameOf(9)]);
 });
 
 test('deleted data goes from every backup that can hold it, unpublished copies included', (t) => {
@@ -85,7 +94,7 @@ test('deleted data goes from every backup that can hold it, unpublished copies i
 test('the newest backup is listed again only when the folder changed', (t) => {
   const directory = folderWith(tempFolder(t), nameOf(1));
   const cache = new NewestBackupCache();
-  const newest = () => cache.get(directory)?.fileName;
+  const newest = () => cache.get(directory, at(30))?.fileName;
   utimesSync(directory, 1, 1);
   assert.equal(newest(), nameOf(1));
   copyFileSync(path.join(directory, nameOf(1)), path.join(directory, nameOf(2)));
@@ -93,5 +102,5 @@ test('the newest backup is listed again only when the folder changed', (t) => {
   assert.equal(newest(), nameOf(1));
   utimesSync(directory, 2, 2);
   assert.equal(newest(), nameOf(2));
-  assert.equal(cache.get(path.join(directory, 'missing')), null);
+  assert.equal(cache.get(path.join(directory, 'missing'), at(30)), null);
 });

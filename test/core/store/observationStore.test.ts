@@ -1,10 +1,13 @@
 import assert from 'node:assert/strict';
+import path from 'node:path';
 import { test } from 'node:test';
+import { Backlog } from '../../../src/core/store/backlog.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
 import { ObservationStore } from '../../../src/core/store/observationStore.js';
 import { signal } from '../../support/signals.js';
+import { tempFolder } from '../../support/tempFolder.js';
 
-test('refused rows wait in their latest version, and a row that is never taken holds up no other', () => {
+test('refused rows wait in their latest version, and a row that is never taken holds up no other', (t) => {
   const refused = new Set(['open', 'broken']);
   class PickyStore extends MemoryStore {
     override upsertMany(signals: Parameters<MemoryStore['upsertMany']>[0]): void {
@@ -14,7 +17,10 @@ test('refused rows wait in their latest version, and a row that is never taken h
   }
   const store = new PickyStore();
   const reports: string[] = [];
-  const observations = new ObservationStore(store, (failure) => reports.push(failure === null ? 'ok' : 'failed'));
+  const backlog = new Backlog(path.join(tempFolder(t), 'backlog.json'));
+  const observations = new ObservationStore(store, backlog, (failure) =>
+    reports.push(failure === null ? 'ok' : 'failed'),
+  );
 
   observations.upsert(signal({ id: 'open', beginMs: 10, endMs: 20 }));
   observations.upsert(signal({ id: 'open', beginMs: 10, endMs: 30 }));

@@ -119,6 +119,8 @@ test('a crash is no damage: the log is replayed', (t) => {
 test('notes and decisions of the user outlive a recovery, positions in files do not', (t) => {
   const kept = {
     'tracker.pause': { untilMs: null },
+    'tracker.removedHost.nas': true,
+    'tracker.deletions': [{ fromMs: 1, untilMs: 2 }],
     'git.deletedRanges': [[1, 2]],
     'remote.box.claude.deletedRanges': [[3, 4]],
     'remote.box.tracker.seedAtNow': true,
