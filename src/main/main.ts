@@ -1,6 +1,6 @@
 import { say } from '../core/log/say.js';
 import { createShell } from '../shell/createShell.js';
-import { NO_DEV_PROFILE, parseDevProfile } from './commandLine.js';
+import { firstDemoFlag, NO_DEV_PROFILE, parseDevProfile } from './commandLine.js';
 import { startTrayMode } from './trayMode.js';
 import { applyAppIdentity } from './userDataFolder.js';
 
@@ -11,6 +11,7 @@ const argv = process.argv.slice(2);
 const shell = createShell();
 const profile = shell.app.packaged ? NO_DEV_PROFILE : parseDevProfile(argv);
 const absentMode = ABSENT_MODES.find((flag) => argv.includes(flag));
+const demoFlag = firstDemoFlag(argv);
 applyAppIdentity(shell.app, profile);
 
 if (profile.kind === 'invalid') {
@@ -18,6 +19,9 @@ if (profile.kind === 'invalid') {
   shell.app.exit(2);
 } else if (absentMode !== undefined) {
   say(`${absentMode} is not part of this build. Nothing was started.`);
+  shell.app.exit(2);
+} else if (demoFlag !== undefined) {
+  say(`${demoFlag} needs --demo`);
   shell.app.exit(2);
 } else {
   startTrayMode(shell);

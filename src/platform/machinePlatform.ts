@@ -1,7 +1,10 @@
 import type { RuntimePlatform } from '../core/runtime/runtimeOptions.js';
 import { ActiveWindowQueryProvider } from './foreground/activeWindowQueryProvider.js';
 import { DarwinWindowProvider, WINDOW_HELPER_NAME } from './foreground/darwinWindowProvider.js';
-import { loadWindowQuery, type WindowQuery } from './foreground/windowQuery.js';
+import { macWindowQuery } from './foreground/macWindowQuery.js';
+import type { WindowQuery } from './foreground/windowQuery.js';
+import { createWindowsWindowQuery } from './foreground/windowsWindowQuery.js';
+import { createX11WindowQuery, type Display } from './foreground/x11WindowQuery.js';
 import { defaultRunGit } from './git/defaultRunGit.js';
 import { type HelperFolders, locateHelper } from './helpers.js';
 import { AUDIO_SESSIONS_HELPER_NAME } from './microphone/audioSessions.js';
@@ -18,22 +21,29 @@ import { WindowsWifiProvider } from './wlan/windowsWifiProvider.js';
 export interface Machine {
   /** The desktop shell's power monitor. */
   readonly power: PowerMonitor;
+  readonly display: Display;
   readonly helpers: HelperFolders;
   readonly platform?: NodeJS.Platform;
 }
 
 /**
- * The providers of this machine. Make one for the whole process: resident helpers and the connection to the display
- * are shared by the runtimes that follow each other.
+ * The providers of this machine. Make one for the whole process: resident helpers are shared
+ * by the runtimes that follow each other.
  */
-export function createMachinePlatform({ power, helpers, platform = process.platform }: Machine): RuntimePlatform {
+export function createMachinePlatform({
+  power,
+  display,
+  helpers,
+  platform = process.platform,
+}: Machine): RuntimePlatform {
   const audioSessions = new ResidentHelper({
     name: AUDIO_SESSIONS_HELPER_NAME,
     locate: () => locateHelper(AUDIO_SESSIONS_HELPER_NAME, helpers),
   });
-  let query: Promise<WindowQuery> | null = null;
-  const loadQuery = () => {
-    query ??= loadWindowQuery(platform, helpers);
+  let query: WindowQuery | null = null;
+  const loadQuery = async () => {
+    if (platform === 'darwin') return macWindowQuery;
+    query ??= platform === 'win32' ? createWindowsWindowQuery(helpers) : createX11WindowQuery(display);
     return query;
   };
   return {

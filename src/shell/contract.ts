@@ -101,7 +101,7 @@ export interface ShellApp extends ShellPaths {
   ready(): Promise<void>;
   /** Runs the `onBeforeQuit` listeners and leaves the end of the process to them; without any it ends with code 0. */
   quit(): void;
-  /** Ends the process now. No window is asked, no listener runs. */
+  /** Ends the process now. No window is asked, no listener runs, and no file operation is waited for. */
   exit(code: number): never;
   /** Also heard when the system asks the process to end (SIGTERM, SIGINT). */
   onBeforeQuit(run: () => void): Off;
@@ -174,6 +174,8 @@ export interface WindowOptions {
 export interface ShellWindows {
   /** Makes a hidden window and starts to load its page. The first window starts the browser. */
   create(options: WindowOptions): ShellWindow;
+  /** Gives every page this time zone, open ones included; null leaves it to the browser. */
+  setTimeZone(name: string | null): void;
   /** Ends all windows and the browser; settles when its processes have gone and its files are free. */
   close(): Promise<void>;
 }
@@ -202,6 +204,8 @@ export interface ShellWindow {
   contentSize(): Size | null;
   /** Resizes the window around this page size; the top left corner stays. */
   setContentSize(width: number, height: number): void;
+  /** Loads the page anew. */
+  reload(): void;
   /** Ends the window and its page at once, without a close request. */
   destroy(): void;
   on<K extends keyof WindowEvents>(event: K, run: WindowEvents[K]): Off;
@@ -262,6 +266,13 @@ export interface ShellScreen {
   pointer(): Point;
   /** Each display without its task bars; at least one. */
   workAreas(): readonly Rect[];
+  /** The window in front, of whichever program; null when there is none. Only an X display tells: rejects elsewhere. */
+  frontWindow(): Promise<FrontWindow | null>;
+}
+
+export interface FrontWindow {
+  readonly title: string;
+  readonly processId: number | null;
 }
 
 export type ThemeSource = 'system' | 'light' | 'dark';
@@ -342,6 +353,7 @@ export interface ShellDesktop {
   writeClipboard(text: string, from: ShellWindow): Promise<void>;
 }
 
+/** `shutdown` is also told when the user's session ends, where `onSessionEnd` is not. */
 export type PowerEvent = 'suspend' | 'resume' | 'lock' | 'unlock' | 'shutdown';
 
 export interface ShellPower {

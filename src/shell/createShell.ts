@@ -40,7 +40,7 @@ export function createShell(): DesktopShell {
     (gone) => app.tellHelperGone(gone),
   );
   let nativeWindows: Promise<NativeWindows | null> | null = null;
-  const windows = new BrowserWindows({
+  const windows: BrowserWindows = new BrowserWindows({
     host,
     channels,
     pages,
@@ -49,6 +49,7 @@ export function createShell(): DesktopShell {
       nativeWindows ??= connectX11Windows();
       return nativeWindows;
     },
+    timeZone: () => windows.timeZone,
     workArea: () => areaOfPointer(system.screen),
     onPageGone: (gone) => app.tellPageGone(gone),
     hasDevTools: !app.packaged,

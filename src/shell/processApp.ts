@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import type { Gone, HelperGone, Off, PathKind, ShellApp, SystemDesktop } from './contract.js';
+
+const SHELL = '/bin/sh';
 
 interface AppEvents {
   beforeQuit: [];
@@ -72,6 +74,7 @@ export class ProcessApp implements ShellApp {
 
   exit(code: number): never {
     this.system.close();
+    process.once('exit', () => leaveThreadsBehind(code));
     // The browser ends by itself when its pipe closes.
     process.exit(code);
   }
@@ -110,4 +113,12 @@ export class ProcessApp implements ShellApp {
     this.#missing.push(what);
     this.#events.emit('missing', what);
   }
+}
+
+/**
+ * An ordinary exit waits for every thread, also for one that reads from a drive that will never answer. A process that
+ * becomes another program loses its threads, and can still end with its code. Windows neither offers nor needs this.
+ */
+function leaveThreadsBehind(code: number): void {
+  if (process.platform !== 'win32' && existsSync(SHELL)) process.execve?.(SHELL, [SHELL, '-c', `exit ${code}`], {});
 }

@@ -1,20 +1,11 @@
 import assert from 'node:assert/strict';
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
-import os from 'node:os';
+import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { Writable } from 'node:stream';
 import { test } from 'node:test';
 import { type CheckMode, clearReadOnly, runCheckMode, sweepRunFolders } from '../../src/main/checkMode.js';
 import type { ShellApp } from '../../src/shell/contract.js';
+import { tempFolder } from '../support/tempFolder.js';
 
 interface Ended {
   readonly code: number | null;
@@ -77,8 +68,8 @@ test('a reader that went away does not keep the process', async () => {
   assert.equal((await runWith({}, closed)).code, 0);
 });
 
-test('the clean-up of old runs spares running ones and never follows a link', () => {
-  const parent = mkdtempSync(path.join(os.tmpdir(), 'ov-test-sweep-'));
+test('the clean-up of old runs spares running ones and never follows a link', (t) => {
+  const parent = tempFolder(t);
   const outside = path.join(parent, 'key');
   writeFileSync(outside, 'secret');
   chmodSync(outside, 0o400);

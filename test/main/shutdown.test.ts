@@ -1,14 +1,14 @@
 import assert from 'node:assert/strict';
-import { mkdtempSync, readFileSync } from 'node:fs';
-import os from 'node:os';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { mock, test } from 'node:test';
+import { mock, type TestContext, test } from 'node:test';
 import { TrackerLog } from '../../src/core/log/processLog.js';
 import { QuitState } from '../../src/core/runtime/quitState.js';
 import { Shutdown } from '../../src/main/shutdown.js';
+import { tempFolder } from '../support/tempFolder.js';
 
-function create() {
-  const log = new TrackerLog({ path: path.join(mkdtempSync(path.join(os.tmpdir(), 'ov-shutdown-')), 'tracker.log') });
+function create(t: TestContext) {
+  const log = new TrackerLog({ path: path.join(tempFolder(t), 'tracker.log') });
   const exits: number[] = [];
   const quitState = new QuitState();
   const shutdown = new Shutdown({ log, quitState, exit: (code) => exits.push(code) });
@@ -23,8 +23,8 @@ function create() {
 
 const settled = () => new Promise((resolve) => setImmediate(resolve));
 
-test('a step that throws still lets the database close, and a second quit changes nothing', async () => {
-  const { shutdown, exits, quitState, events } = create();
+test('a step that throws still lets the database close, and a second quit changes nothing', async (t) => {
+  const { shutdown, exits, quitState, events } = create(t);
   const done: string[] = [];
   shutdown.setSteps(() => [
     () => {
@@ -35,7 +35,7 @@ test('a step that throws still lets the database close, and a second quit change
   shutdown.setStopRecording(async (reason) => {
     done.push(`closed ${reason}`);
   });
-  shutdown.quit();
+  shutdown.run('quit');
   shutdown.run('shutdown');
   await settled();
   assert.deepEqual(done, ['window', 'closed quit']);
@@ -45,8 +45,8 @@ test('a step that throws still lets the database close, and a second quit change
   assert.equal(events().at(-1), 'INFO stopped exitCode=0');
 });
 
-test('a fatal error ends the program in order with exit code 1, once', async () => {
-  const { shutdown, exits, events } = create();
+test('a fatal error ends the program in order with exit code 1, once', async (t) => {
+  const { shutdown, exits, events } = create(t);
   shutdown.fatal('uncaughtException', new Error('first'));
   shutdown.fatal('unhandledRejection', 'second');
   await settled();
@@ -55,11 +55,11 @@ test('a fatal error ends the program in order with exit code 1, once', async () 
   assert.equal(events().filter((line) => line.startsWith('ERROR')).length, 2);
 });
 
-test('a recording that never stops is ended by the hard exit', async () => {
+test('a recording that never stops is ended by the hard exit', async (t) => {
   mock.timers.enable({ apis: ['setTimeout'] });
-  const { shutdown, exits } = create();
+  const { shutdown, exits } = create(t);
   shutdown.setStopRecording(() => new Promise(() => {}));
-  shutdown.quit();
+  shutdown.run('quit');
   mock.timers.tick(4_999);
   assert.deepEqual(exits, []);
   mock.timers.tick(1);

@@ -54,6 +54,7 @@ async function until(isTrue: () => boolean | Promise<boolean>): Promise<void> {
 
 test('a window talks with its page, hides when it is closed and comes back in place', async (t) => {
   const shell = await startShell(t, privateDesktop);
+  shell.windows.setTimeZone('Asia/Tokyo');
   const window = open(shell);
   const run = <T>(expression: string) => window.check.run<T>(expression);
   await next(window, 'firstPaint');
@@ -89,10 +90,14 @@ test('a window talks with its page, hides when it is closed and comes back in pl
   assert.deepEqual(await run('seen[0]'), [1], 'the page lived on');
   assert.deepEqual(await run('[screenX, screenY, innerWidth, innerHeight]'), [200, 100, 520, 420]);
 
+  const zone = () => run('Intl.DateTimeFormat().resolvedOptions().timeZone');
+  assert.equal(await zone(), 'Asia/Tokyo');
   const reloaded = next(window, 'loaded');
-  await run('setTimeout(() => location.reload())');
+  shell.windows.setTimeZone('Pacific/Auckland');
+  window.reload();
   await reloaded;
   assert.equal(window.visible, true, 'a reload is no close request');
+  assert.equal(await zone(), 'Pacific/Auckland');
 });
 
 test('a headless window takes real input, gives pictures and leaves its page for no other', async (t) => {

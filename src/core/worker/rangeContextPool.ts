@@ -1,6 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import type { DayAnalyticsInput, DayAnalyticsResult } from '../../shared/analytics/dayAnalytics.js';
 import type { RangeContext, RangeContextInput } from '../../shared/attribution/rangeContext.js';
+import { timeZoneMark } from '../../shared/i18n/texts.js';
 import type { TopicBlocksInput, TopicBlocksResult } from '../../shared/topics/topicBlocks.js';
 import type { TrackerLog } from '../log/processLog.js';
 import type { NoteDay, NoteWorkspaces } from '../notes/noteWorkspaces.js';
@@ -38,6 +39,8 @@ interface Job extends WorkerRequest {
 
 interface Thread {
   readonly worker: Worker;
+  /** A thread stays in the time zone in which it started. */
+  readonly zone: string;
   ready: boolean;
 }
 
@@ -94,6 +97,7 @@ export class RangeContextPool {
 
   async #submit(computation: Computation): Promise<unknown> {
     if (this.#closed) throw new Error(POOL_CLOSED);
+    if (this.#thread !== null && this.#thread.zone !== timeZoneMark()) this.#replaceThread();
     if (this.#mode === 'inline') {
       // Never inside the call: whoever calls goes on first, as with a thread.
       await null;
@@ -127,7 +131,7 @@ export class RangeContextPool {
   #start(): Thread | null {
     let thread: Thread;
     try {
-      thread = { worker: new Worker(this.#workerUrl), ready: false };
+      thread = { worker: new Worker(this.#workerUrl), zone: timeZoneMark(), ready: false };
     } catch (error) {
       this.#computeInline(String(error));
       return null;
@@ -158,6 +162,10 @@ export class RangeContextPool {
     job.reject(new ComputationTimeoutError(this.#timeoutMs));
     const text = `range context not back after ${this.#timeoutMs} ms, worker restarted`;
     this.#log?.write('warn', 'context_timeout', text);
+    this.#replaceThread();
+  }
+
+  #replaceThread(): void {
     void this.#thread?.worker.terminate();
     this.#thread = null;
     for (const waiting of [...this.#waiting.values()]) this.#post(waiting);

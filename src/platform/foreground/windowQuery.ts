@@ -1,7 +1,7 @@
 import { brokenAnswer } from '../../core/providers/brokenAnswer.js';
 import type { ActiveWindowInfo } from '../../core/providers/ports.js';
 import { isPlainObject } from '../../shared/model/validation.js';
-import { type HelperFolders, parseHelperAnswer } from '../helpers.js';
+import { parseHelperAnswer } from '../helpers.js';
 
 export interface WindowQueryOptions {
   /** macOS: refuse to answer without the Screen Recording permission, instead of answering without titles. */
@@ -10,18 +10,6 @@ export interface WindowQueryOptions {
 
 /** Asks the platform for the window in front; null when there is none. */
 export type WindowQuery = (options?: WindowQueryOptions) => Promise<ActiveWindowInfo | null>;
-
-/** Loads only what this platform needs. Rejects when it can never answer here. */
-export async function loadWindowQuery(platform: NodeJS.Platform, helpers: HelperFolders): Promise<WindowQuery> {
-  switch (platform) {
-    case 'win32':
-      return (await import('./windowsWindowQuery.js')).createWindowsWindowQuery(helpers);
-    case 'darwin':
-      return (await import('./macWindowQuery.js')).macWindowQuery;
-    default:
-      return (await import('./x11WindowQuery.js')).createX11WindowQuery();
-  }
-}
 
 /**
  * The window in the answer of a helper program, null when none is in front. Fields of the wrong kind count as unknown,

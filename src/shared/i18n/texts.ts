@@ -167,9 +167,14 @@ const WINTER = new Date(Date.UTC(2026, 0, 1));
 const SUMMER = new Date(Date.UTC(2026, 6, 1));
 let formatsZone = '';
 
-/** A formatter keeps the zone it was built in, while local days follow a machine that travels. */
+/** Changes when this thread's time zone or its offset does, and costs next to nothing. */
+export function timeZoneMark(): string {
+  return `${WINTER.getTimezoneOffset()}|${SUMMER.getTimezoneOffset()}|${new Date().getTimezoneOffset()}`;
+}
+
+/** A formatter keeps the zone it was built in, while the main process moves itself and its pages to the machine's. */
 function forgetFormatsOfFormerZone(): void {
-  const zone = `${WINTER.getTimezoneOffset()}|${SUMMER.getTimezoneOffset()}|${new Date().getTimezoneOffset()}`;
+  const zone = timeZoneMark();
   if (zone !== formatsZone) {
     formatsZone = zone;
     dateTimeFormats.clear();

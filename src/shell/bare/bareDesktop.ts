@@ -21,6 +21,7 @@ export function createBareDesktop(log: (message: string) => void): SystemDesktop
     screen: {
       pointer: () => ({ x: 640, y: 360 }),
       workAreas: () => [{ x: 0, y: 0, width: 1280, height: 720 }],
+      frontWindow: () => refuse('reading the window in front'),
     },
     tray: {
       isMissing: async () => true,

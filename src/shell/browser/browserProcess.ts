@@ -80,6 +80,8 @@ function flagsOf(setup: BrowserSetup, page: string | null): string[] {
     '--remote-debugging-pipe',
     `--user-data-dir=${setup.profile}`,
     `--lang=${setup.language}`,
+    // Or it would lie outside the data folder, below `~/.cache`.
+    `--disk-cache-dir=${setup.profile}`,
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',

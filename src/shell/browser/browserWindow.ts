@@ -35,6 +35,8 @@ export interface WindowSurroundings {
   /** Null where the window system cannot hide a window: it is minimized instead. */
   nativeWindows(): Promise<NativeWindows | null>;
   readonly look: { readonly dark: boolean; onDark(run: (dark: boolean) => void): Off };
+  /** Null leaves it to the browser. */
+  timeZone(): string | null;
   /** Where a window without a place of its own opens. */
   workArea(): Rect;
   onPageGone(gone: Gone): void;
@@ -187,6 +189,15 @@ export class BrowserWindow implements ShellWindow {
     this.#look();
   }
 
+  reload(): void {
+    // As the page would do it: otherwise its leaving looks like a request to close.
+    this.#do(({ page }) => page.session.send('Runtime.evaluate', { expression: 'location.reload()' }));
+  }
+
+  followTimeZone(): void {
+    this.#do(({ page }) => setTimeZone(page, this.around.timeZone()));
+  }
+
   destroy(): void {
     this.#end();
   }
@@ -254,6 +265,7 @@ export class BrowserWindow implements ShellWindow {
       session.send('Log.enable'),
       this.#link.install(scripts),
       setColours(page, this.around.look.dark),
+      setTimeZone(page, this.around.timeZone()),
       background && session.send('Emulation.setDefaultBackgroundColorOverride', { color: toRgb(background) }),
       // The page may ask for another size as soon as it runs: it has to find the first one.
       bounds ? setBounds(page, { width: bounds.width, height: bounds.height }) : setContentSize(page, content),
@@ -455,6 +467,11 @@ async function toDevicePixels({ session }: OpenPage, bounds: Partial<Rect>): Pro
 async function setColours({ session }: OpenPage, isDark: boolean): Promise<void> {
   const features = [{ name: 'prefers-color-scheme', value: isDark ? 'dark' : 'light' }];
   await session.send('Emulation.setEmulatedMedia', { features });
+}
+
+async function setTimeZone({ session }: OpenPage, name: string | null): Promise<void> {
+  // Refused for a zone that this browser does not know, and when another page of the same process has set it.
+  await session.send('Emulation.setTimezoneOverride', { timezoneId: name ?? '' }).catch(() => {});
 }
 
 function toRgb(colour: string): { r: number; g: number; b: number } {

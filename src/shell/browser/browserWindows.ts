@@ -3,10 +3,25 @@ import { BrowserWindow, type WindowSurroundings } from './browserWindow.js';
 
 /** All windows of the program. */
 export class BrowserWindows implements ShellWindows {
+  readonly #open = new Set<BrowserWindow>();
+  #timeZone: string | null = null;
+
   constructor(private readonly around: WindowSurroundings) {}
 
+  get timeZone(): string | null {
+    return this.#timeZone;
+  }
+
   create(options: WindowOptions): ShellWindow {
-    return new BrowserWindow(options, this.around);
+    const window = new BrowserWindow(options, this.around);
+    this.#open.add(window);
+    window.on('closed', () => this.#open.delete(window));
+    return window;
+  }
+
+  setTimeZone(name: string | null): void {
+    this.#timeZone = name;
+    for (const window of this.#open) window.followTimeZone();
   }
 
   close(): Promise<void> {

@@ -41,6 +41,7 @@ export class FakeShell implements DesktopShell {
       this.all.push(window);
       return window;
     },
+    setTimeZone: () => {},
     async close(): Promise<void> {
       for (const window of this.all) window.destroy();
     },
@@ -54,6 +55,7 @@ export class FakeShell implements DesktopShell {
     workAreas(): readonly Rect[] {
       return this.areas;
     },
+    frontWindow: async () => null,
   };
   readonly look = new FakeLook();
   readonly tray = new FakeTray();

@@ -81,6 +81,10 @@ export class FakeWindow implements ShellWindow {
     this.setBounds({ width, height });
   }
 
+  reload(): void {
+    if (!this.destroyed) this.calls.push('reload');
+  }
+
   destroy(): void {
     if (this.destroyed) return;
     this.destroyed = true;

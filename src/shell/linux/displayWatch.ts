@@ -1,5 +1,6 @@
-import type { Point, Rect, ShellScreen } from '../contract.js';
+import type { FrontWindow, Point, Rect, ShellScreen } from '../contract.js';
 import { X11_EVENT_MASK, type X11Display, type X11Event } from './x11Display.js';
+import { readFrontWindow } from './x11FrontWindow.js';
 
 const UNKNOWN_DISPLAY: Rect = { x: 0, y: 0, width: 1920, height: 1080 };
 
@@ -14,10 +15,13 @@ export class DisplayWatch implements ShellScreen {
   #scale = 1;
   #workAreas: readonly Rect[] = [UNKNOWN_DISPLAY];
   #look: (() => Promise<void>) | null = null;
+  #frontWindow: (() => Promise<FrontWindow | null>) | null = null;
 
   /** Starts to watch; settles when everything is known once. */
   async follow(display: X11Display): Promise<void> {
     const saver = await display.extension('screen-saver');
+    const resources = await display.extension('res');
+    this.#frontWindow = () => readFrontWindow(display, resources);
     const look = async (): Promise<void> => {
       const [pointer, idle] = await Promise.all([
         display.request<{ rootX: number; rootY: number }>('QueryPointer', display.root),
@@ -69,6 +73,10 @@ export class DisplayWatch implements ShellScreen {
 
   workAreas(): readonly Rect[] {
     return this.#workAreas;
+  }
+
+  frontWindow(): Promise<FrontWindow | null> {
+    return this.#frontWindow?.() ?? Promise.reject(new Error('the X display does not answer'));
   }
 }
 

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Notice, ShellLoginItem, ShellShortcuts, SystemDesktop } from '../contract.js';
+import type { Notice, Off, ShellLoginItem, ShellShortcuts, SystemDesktop } from '../contract.js';
 import { Bus, sessionBusAddress, systemBusAddress } from './bus.js';
+import { onCompositorGone } from './compositor.js';
 import { LinuxDialogs } from './dialogs.js';
 import { DisplayWatch } from './displayWatch.js';
 import { IdleService } from './idleService.js';
@@ -56,6 +57,7 @@ class LinuxDesktop implements SystemDesktop {
   };
 
   #display: X11Display | null = null;
+  #leaveCompositor: Off | null = null;
   #sessionBus: Bus | null = null;
   #systemBus: Bus | null = null;
   #idleService: IdleService | null = null;
@@ -77,6 +79,7 @@ class LinuxDesktop implements SystemDesktop {
   }
 
   async start(): Promise<void> {
+    if (onWayland()) this.#leaveCompositor = onCompositorGone(() => this.power.sessionEnded());
     const joins = [this.#joinDisplay(), this.#joinSession(), this.#joinSystem()].map((join) =>
       join.catch((error: Error) => this.log(`a part of the desktop failed: ${error.message}`)),
     );
@@ -93,6 +96,7 @@ class LinuxDesktop implements SystemDesktop {
     this.power.close();
     this.#idleService?.close();
     this.instance.close();
+    this.#leaveCompositor?.();
     this.#display?.close();
     this.#sessionBus?.close();
     this.#systemBus?.close();
@@ -103,6 +107,8 @@ class LinuxDesktop implements SystemDesktop {
     if (!display) return this.log('no X11 display: pointer, work areas and idle time are unknown');
     if (this.#closed) return display.close();
     this.#display = display;
+    // Under Wayland the display may come and go within a session.
+    if (!onWayland()) display.onGone(() => this.power.sessionEnded());
     await this.screen.follow(display);
     // On Wayland the display hears only the keys of the few programs that still use it.
     if (!onWayland()) this.#shortcuts = await X11Shortcuts.on(display, this.log);

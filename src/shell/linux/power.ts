@@ -57,7 +57,12 @@ export class LinuxPower implements ShellPower {
     return () => listeners.delete(run);
   }
 
-  /** Here the end of a session asks every process to end. */
+  /** The display or the compositor has ended. Not every desktop asks its programs to end with it. */
+  sessionEnded(): void {
+    this.#tell('shutdown');
+  }
+
+  /** Here the end of a session is told as `shutdown`. */
   onSessionEnd(): Off {
     return () => {};
   }

@@ -1,3 +1,4 @@
+import { truncateSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import path from 'node:path';
 import Database from 'better-sqlite3';
@@ -6,6 +7,8 @@ import { clearInstanceAddress, type InstanceAddress, isOpenToOthers, openInstanc
 import { SyncWorker } from './syncWorker.js';
 
 const LOCK_FILE = 'instance.lock';
+/** What SQLite says of a lock file that is not the empty one it should be. */
+const DAMAGED = ['SQLITE_NOTADB', 'SQLITE_CORRUPT'];
 const LARGEST_MESSAGE = 65_536;
 const TELL_TIMEOUT_MS = 1_000;
 /** How long a lock without a reachable holder is watched: its holder is starting or ending right now. */
@@ -109,6 +112,17 @@ export class SingleInstance implements ShellInstance {
 }
 
 function takeLock(file: string): Database.Database | null {
+  try {
+    return lockFile(file);
+  } catch (error) {
+    if (!DAMAGED.includes((error as { code?: string }).code ?? '')) throw error;
+    // Emptied, not replaced: two starts that both found it damaged still meet at one file.
+    truncateSync(file);
+    return lockFile(file);
+  }
+}
+
+function lockFile(file: string): Database.Database | null {
   const lock = new Database(file, { timeout: 0 });
   try {
     lock.exec('BEGIN EXCLUSIVE');

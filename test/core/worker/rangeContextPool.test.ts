@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import { RangeContextPool, type RangeContextPoolOptions } from '../../../src/core/worker/rangeContextPool.js';
 import { buildRangeContext, type RangeContextInput } from '../../../src/shared/attribution/rangeContext.js';
+import { setEnvironment } from '../../shell/linux/privateBus.js';
 import { at } from '../../support/at.js';
 import { windowRow } from '../../support/dayRows.js';
 
@@ -83,4 +84,13 @@ test('a closed pool answers nobody', async (t) => {
   await pool.close();
   await waiting;
   await assert.rejects(pool.run(INPUT), { message: 'The range context pool is closed.' });
+});
+
+test('another time zone gets another thread', async (t) => {
+  const { order } = createPool(t, { workerUrl: OBEDIENT_WORKER });
+  setEnvironment(t, { TZ: 'Europe/Vienna' });
+  const first = await order('answer');
+  assert.equal(await order('answer'), first);
+  process.env['TZ'] = 'Pacific/Auckland';
+  assert.notEqual(await order('answer'), first);
 });

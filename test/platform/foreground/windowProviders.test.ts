@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { ActiveWindowInfo } from '../../../src/core/providers/ports.js';
 import { ActiveWindowQueryProvider } from '../../../src/platform/foreground/activeWindowQueryProvider.js';
 import { DarwinWindowProvider } from '../../../src/platform/foreground/darwinWindowProvider.js';
-import { loadWindowQuery } from '../../../src/platform/foreground/windowQuery.js';
+import { createWindowsWindowQuery } from '../../../src/platform/foreground/windowsWindowQuery.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
 import { toolFolder } from '../../support/standIn.js';
 
@@ -59,7 +59,7 @@ test('Windows reads through its resident helper, and is the only verified platfo
   const tools = toolFolder(t);
   const window = { title: 'Plan', owner: { processId: 7, name: 'notepad', path: 'C:\\notepad.exe', bundleId: '' } };
   tools.write('active-window.exe', `while read -r line; do cat <<'END'\n${JSON.stringify({ window })}\nEND\ndone`);
-  const loadQuery = () => loadWindowQuery('win32', { resourcesPath: tools.path });
+  const loadQuery = async () => createWindowsWindowQuery({ resourcesPath: tools.path });
   const provider = new ActiveWindowQueryProvider({ loadQuery, env: {}, platform: 'win32' });
   const expected = { processId: 7, processName: 'notepad', path: 'C:\\notepad.exe', title: 'Plan' };
   assert.deepEqual(await provider.getActiveWindow(), expected);

@@ -2,13 +2,15 @@ import assert from 'node:assert/strict';
 import { realpathSync } from 'node:fs';
 import { test } from 'node:test';
 import { ActiveWindowQueryProvider } from '../../../src/platform/foreground/activeWindowQueryProvider.js';
-import { loadWindowQuery } from '../../../src/platform/foreground/windowQuery.js';
 import { createX11WindowQuery } from '../../../src/platform/foreground/x11WindowQuery.js';
+import { DisplayWatch } from '../../../src/shell/linux/displayWatch.js';
 import { connect, virtualDisplay } from '../../shell/linux/virtualDisplay.js';
 
 test('the window in front is read with its title and the program that owns it', async (t) => {
   await virtualDisplay(t);
   const display = await connect(t);
+  const screen = new DisplayWatch();
+  await screen.follow(display);
   const newWindow = async () => {
     const { client } = display.setup;
     const window = (client as unknown as { AllocID(): number }).AllocID();
@@ -17,7 +19,7 @@ test('the window in front is read with its title and the program that owns it', 
   };
   const putInFront = (window: number) => display.setNumbers(display.root, '_NET_ACTIVE_WINDOW', 'WINDOW', [window]);
 
-  const provider = new ActiveWindowQueryProvider({ loadQuery: () => loadWindowQuery('linux', {}), env: {} });
+  const provider = new ActiveWindowQueryProvider({ loadQuery: async () => createX11WindowQuery(screen), env: {} });
   assert.equal(await provider.getActiveWindow(), null);
   assert.equal(provider.status().status, 'untested');
 
@@ -41,8 +43,9 @@ test('the window in front is read with its title and the program that owns it', 
 
 test('without a display there is nothing to ask', async () => {
   delete process.env['DISPLAY'];
-  assert.throws(createX11WindowQuery, /no X display/);
-  const provider = new ActiveWindowQueryProvider({ loadQuery: () => loadWindowQuery('linux', {}), env: {} });
+  const screen = new DisplayWatch();
+  assert.throws(() => createX11WindowQuery(screen), /no X display/);
+  const provider = new ActiveWindowQueryProvider({ loadQuery: async () => createX11WindowQuery(screen), env: {} });
   assert.equal(await provider.getActiveWindow(), null);
   assert.equal(provider.status().status, 'unsupported');
 });
