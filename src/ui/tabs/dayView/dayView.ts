@@ -11,10 +11,12 @@ import { buildDayModel } from '../../shared/dayModel.js';
 import { append, clear, el } from '../../shared/elements.js';
 import { focusByKey, focusedKey } from '../../shared/focusKeys.js';
 import { hideTooltip } from '../../shared/tooltip.js';
-import { buildCalendarLink, showCalendarProblem } from './calendarLink.js';
 import type { DayViewHost } from './contract.js';
 import { DayFeed } from './dayFeed.js';
 import { applyFreeColours } from './freeColours.js';
+import { buildCalendarLink, showCalendarProblem } from './head/calendarLink.js';
+import { TotalsRow } from './head/totalsRow.js';
+import { WeekStripPart } from './head/weekStrip.js';
 import { isLiveDay } from './helpers.js';
 import { idleNotesBox, idleRightPanel, idleSimpleView } from './idleParts.js';
 import { Legend } from './legend/legend.js';
@@ -32,9 +34,8 @@ import type {
 } from './parts.js';
 import { AxisSelection } from './selection.js';
 import { readDayMode, readPanelWidth, readZoomMode, writeDayMode } from './storedChoices.js';
+import { TimelineLayoutPart } from './timeline/timelineLayout.js';
 import { TimelineKeys } from './timelineKeys.js';
-import { TimelineLayoutPart } from './timelineLayout.js';
-import { TotalsRow } from './totalsRow.js';
 import { createTracks } from './tracks/createTracks.js';
 import type { HeadDraw } from './tracks/track.js';
 import {
@@ -48,7 +49,6 @@ import {
   type ScrollAnchor,
   type ZoomMode,
 } from './viewState.js';
-import { WeekStripPart } from './weekStrip.js';
 import { AxisZoom } from './zoom.js';
 
 /** How far above the first chosen range the axis opens. */

@@ -7,7 +7,7 @@ import { selectionKey } from '../../shared/highlightRanges.js';
 import type { DayViewHost } from './contract.js';
 import { markHighlightNode } from './highlightMark.js';
 import type { SelectionPart } from './parts.js';
-import { type DragOutcome, followRangeDrag } from './rangeDrag.js';
+import { type DragOutcome, followRangeDrag } from './timeline/rangeDrag.js';
 import { type LegendFilter, sameFilter } from './viewState.js';
 
 /** The band ids of the rows about the agents, which arrive after the rest of the right panel. */

@@ -1,9 +1,9 @@
 import { openTooltip, tooltipNameOf } from '../../shared/tooltip.js';
 import { TIME_COLUMN_PX } from './constants.js';
 import type { DayViewHost } from './contract.js';
-import { FocusRing, reveal, sticks } from './focusRing.js';
 import type { KeyedTrack, TimelineKeysPart } from './parts.js';
-import { nearestTo, type Place, sideways } from './timelineWalk.js';
+import { FocusRing, reveal, sticks } from './timeline/focusRing.js';
+import { nearestTo, type Place, sideways } from './timeline/timelineWalk.js';
 import type { TrackId } from './trackTable.js';
 
 /** The names of the columns are the legend, which has keys of its own. */

@@ -9,8 +9,8 @@ import type { DayViewHost } from './contract.js';
 import { applyPanelWidth } from './panelWidth.js';
 import type { ZoomPart } from './parts.js';
 import { writeZoomMode } from './storedChoices.js';
+import { openingMinuteOf } from './timeline/workingDay.js';
 import type { ScrollAnchor, ZoomMode } from './viewState.js';
-import { openingMinuteOf } from './workingDay.js';
 
 const SCROLL_TOLERANCE_PX = 2;
 

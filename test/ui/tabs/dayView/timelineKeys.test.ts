@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { sideways } from '../../../../src/ui/tabs/dayView/timelineWalk.js';
+import { sideways } from '../../../../src/ui/tabs/dayView/timeline/timelineWalk.js';
 import { openAxisPage } from './axisPage.js';
 
 const { page, hook, count, boxOf, clickAt, focus, hasFocus, refresh, yOf } = await openAxisPage();

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { hourHeight } from '../../../../src/ui/tabs/dayView/hourHeight.js';
+import { hourHeight } from '../../../../src/ui/tabs/dayView/timeline/hourHeight.js';
 import { visibleTracks } from '../../../../src/ui/tabs/dayView/trackTable.js';
 import { agentSession } from '../../../support/dayRows.js';
 import { note, signal } from '../../../support/signals.js';

@@ -1,10 +1,10 @@
-import type { UiDay } from '../../../shared/bridge/day.js';
-import { hourMarks, type TimelineView } from '../../../shared/day/timeline.js';
-import { formatCount } from '../../../shared/i18n/formatters.js';
-import { t, tf } from '../../../shared/i18n/texts.js';
-import { append, el, px } from '../../shared/elements.js';
-import { attachHint } from '../../shared/tooltip.js';
-import type { ZoomMode } from './viewState.js';
+import type { UiDay } from '../../../../shared/bridge/day.js';
+import { hourMarks, type TimelineView } from '../../../../shared/day/timeline.js';
+import { formatCount } from '../../../../shared/i18n/formatters.js';
+import { t, tf } from '../../../../shared/i18n/texts.js';
+import { append, el, px } from '../../../shared/elements.js';
+import { attachHint } from '../../../shared/tooltip.js';
+import type { ZoomMode } from '../viewState.js';
 
 const ZOOM_NAMES = {
   auto: { de: 'Auto', en: 'auto' },

@@ -1,10 +1,10 @@
-import type { UiDay } from '../../../shared/bridge/day.js';
-import { minutesOfDay, type TimelineView, timeToY } from '../../../shared/day/timeline.js';
-import { formatClock } from '../../../shared/i18n/formatters.js';
-import { t } from '../../../shared/i18n/texts.js';
-import { el, px } from '../../shared/elements.js';
-import { attachHint } from '../../shared/tooltip.js';
-import { isLiveDay } from './helpers.js';
+import type { UiDay } from '../../../../shared/bridge/day.js';
+import { minutesOfDay, type TimelineView, timeToY } from '../../../../shared/day/timeline.js';
+import { formatClock } from '../../../../shared/i18n/formatters.js';
+import { t } from '../../../../shared/i18n/texts.js';
+import { el, px } from '../../../shared/elements.js';
+import { attachHint } from '../../../shared/tooltip.js';
+import { isLiveDay } from '../helpers.js';
 
 // Now is the moment at which the day was read: the line moves with the refresh, not by itself.
 

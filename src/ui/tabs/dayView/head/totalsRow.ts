@@ -1,12 +1,12 @@
-import type { UiDay } from '../../../shared/bridge/day.js';
-import { formatClock, formatDuration } from '../../../shared/i18n/formatters.js';
-import { t, tf } from '../../../shared/i18n/texts.js';
-import { dayTotals } from '../../shared/dayTotals.js';
-import { append, el } from '../../shared/elements.js';
-import { keyed } from '../../shared/focusKeys.js';
-import { recordingState } from '../../shared/recordingGaps.js';
-import { attachHint } from '../../shared/tooltip.js';
-import { byType } from './helpers.js';
+import type { UiDay } from '../../../../shared/bridge/day.js';
+import { formatClock, formatDuration } from '../../../../shared/i18n/formatters.js';
+import { t, tf } from '../../../../shared/i18n/texts.js';
+import { dayTotals } from '../../../shared/dayTotals.js';
+import { append, el } from '../../../shared/elements.js';
+import { keyed } from '../../../shared/focusKeys.js';
+import { recordingState } from '../../../shared/recordingGaps.js';
+import { attachHint } from '../../../shared/tooltip.js';
+import { byType } from '../helpers.js';
 
 interface Total {
   /** The same in both languages: the sweep through the window reads it. */

@@ -1,9 +1,9 @@
-import { t } from '../../../shared/i18n/texts.js';
-import { externalLinkIcon } from '../../shared/calendarPairing.js';
-import { append, el } from '../../shared/elements.js';
-import { keyedButton } from '../../shared/focusKeys.js';
-import { attachHint } from '../../shared/tooltip.js';
-import type { DayViewHost } from './contract.js';
+import { t } from '../../../../shared/i18n/texts.js';
+import { externalLinkIcon } from '../../../shared/calendarPairing.js';
+import { append, el } from '../../../shared/elements.js';
+import { keyedButton } from '../../../shared/focusKeys.js';
+import { attachHint } from '../../../shared/tooltip.js';
+import type { DayViewHost } from '../contract.js';
 
 /** Opens the shown day in the paired calendar. */
 export function buildCalendarLink(view: DayViewHost): HTMLButtonElement {

@@ -1,10 +1,10 @@
-import { MINUTE_MS } from '../../../shared/base/time.js';
-import type { UiDay } from '../../../shared/bridge/day.js';
-import { minutesOfDay, type TimelineSpan, workSpan } from '../../../shared/day/timeline.js';
-import { todayKey } from '../../../shared/i18n/formatters.js';
-import { NON_SPANNING_TYPES, SCROLL_LEAD_MINUTES, SCROLL_TODAY_LEAD_MINUTES } from './constants.js';
-import { byType } from './helpers.js';
-import type { MinuteRange } from './viewState.js';
+import { MINUTE_MS } from '../../../../shared/base/time.js';
+import type { UiDay } from '../../../../shared/bridge/day.js';
+import { minutesOfDay, type TimelineSpan, workSpan } from '../../../../shared/day/timeline.js';
+import { todayKey } from '../../../../shared/i18n/formatters.js';
+import { NON_SPANNING_TYPES, SCROLL_LEAD_MINUTES, SCROLL_TODAY_LEAD_MINUTES } from '../constants.js';
+import { byType } from '../helpers.js';
+import type { MinuteRange } from '../viewState.js';
 
 // Where on the axis a day took place.
 

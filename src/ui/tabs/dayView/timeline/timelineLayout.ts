@@ -1,22 +1,22 @@
-import type { UiDay } from '../../../shared/bridge/day.js';
-import type { HintSource } from '../../../shared/day/emptyHint.js';
-import { hourMarks, type TimelineView, viewHeight } from '../../../shared/day/timeline.js';
-import { t, tf } from '../../../shared/i18n/texts.js';
-import { isAgentTrack } from '../../shared/agentTracks.js';
-import { append, el, px } from '../../shared/elements.js';
-import { PANEL_WIDTH_MIN } from '../../shared/paneSplitter.js';
+import type { UiDay } from '../../../../shared/bridge/day.js';
+import type { HintSource } from '../../../../shared/day/emptyHint.js';
+import { hourMarks, type TimelineView, viewHeight } from '../../../../shared/day/timeline.js';
+import { t, tf } from '../../../../shared/i18n/texts.js';
+import { isAgentTrack } from '../../../shared/agentTracks.js';
+import { append, el, px } from '../../../shared/elements.js';
+import { PANEL_WIDTH_MIN } from '../../../shared/paneSplitter.js';
+import { AKTIV_TRACK_PX, FALLBACK_SCROLL_PX, TIME_COLUMN_PX } from '../constants.js';
+import type { DayViewHost } from '../contract.js';
+import { trackEmptyNote } from '../emptyNotes.js';
+import { isLiveDay } from '../helpers.js';
+import { agentLogoIcon } from '../icons.js';
+import { applyPanelWidth, buildPanelSplitter } from '../panelWidth.js';
+import { drawTracker } from '../tracks/recorderStrip.js';
+import type { HeadDraw, Track, TrackDraw, Tracks } from '../tracks/track.js';
+import { type TimelineTrack, type TrackId, visibleTracks } from '../trackTable.js';
 import { axisNote, hourLines, liveMark, timeGutter, zoomNote } from './axis.js';
-import { AKTIV_TRACK_PX, FALLBACK_SCROLL_PX, TIME_COLUMN_PX } from './constants.js';
-import type { DayViewHost } from './contract.js';
-import { trackEmptyNote } from './emptyNotes.js';
-import { isLiveDay } from './helpers.js';
 import { hourHeight } from './hourHeight.js';
-import { agentLogoIcon } from './icons.js';
 import { drawNowLine, moveNowLine } from './nowLine.js';
-import { applyPanelWidth, buildPanelSplitter } from './panelWidth.js';
-import { drawTracker } from './tracks/recorderStrip.js';
-import type { HeadDraw, Track, TrackDraw, Tracks } from './tracks/track.js';
-import { type TimelineTrack, type TrackId, visibleTracks } from './trackTable.js';
 import { axisMinutesOf, workSpanOf } from './workingDay.js';
 
 /** The tracks that say at their top why they are empty, with the source of their signals. */

@@ -6,14 +6,14 @@ import {
   shiftDayKey,
   todayKey,
   weekdayName,
-} from '../../../shared/i18n/formatters.js';
-import { nameLocale, t } from '../../../shared/i18n/texts.js';
-import { formatHm } from '../../shared/agentUsageTexts.js';
-import { datePicker } from '../../shared/dateInput.js';
-import { append, el, svgEl } from '../../shared/elements.js';
-import { keyed, keyedButton } from '../../shared/focusKeys.js';
-import { attachHint, attachTooltip, refreshTooltip } from '../../shared/tooltip.js';
-import type { TooltipContent } from '../../shared/tooltipContent.js';
+} from '../../../../shared/i18n/formatters.js';
+import { nameLocale, t } from '../../../../shared/i18n/texts.js';
+import { formatHm } from '../../../shared/agentUsageTexts.js';
+import { datePicker } from '../../../shared/dateInput.js';
+import { append, el, svgEl } from '../../../shared/elements.js';
+import { keyed, keyedButton } from '../../../shared/focusKeys.js';
+import { attachHint, attachTooltip, refreshTooltip } from '../../../shared/tooltip.js';
+import type { TooltipContent } from '../../../shared/tooltipContent.js';
 
 /** The active time that fills the bar of a day. */
 const FULL_DAY_MS = 10 * 3_600_000;

@@ -1,5 +1,5 @@
-import { el, px } from '../../shared/elements.js';
-import { AKTIV_TRACK_PX, TIME_COLUMN_PX } from './constants.js';
+import { el, px } from '../../../shared/elements.js';
+import { AKTIV_TRACK_PX, TIME_COLUMN_PX } from '../constants.js';
 
 // Shows where the keyboard is in the tracks.
 

@@ -1,10 +1,10 @@
-import { MINUTE_MS } from '../../../shared/base/time.js';
-import type { UiDay } from '../../../shared/bridge/day.js';
-import { msAtOffset, SNAP_MINUTES, snapDragRange, type TimeRange } from '../../../shared/day/rangeSelection.js';
-import { buildSnapEdges, snapThresholdMs } from '../../../shared/day/snapEdges.js';
-import { pixelsToMs, type TimelineSpan, type TimelineView } from '../../../shared/day/timeline.js';
-import { hideTooltip } from '../../shared/tooltip.js';
-import { DRAG_START_PX } from './constants.js';
+import { MINUTE_MS } from '../../../../shared/base/time.js';
+import type { UiDay } from '../../../../shared/bridge/day.js';
+import { msAtOffset, SNAP_MINUTES, snapDragRange, type TimeRange } from '../../../../shared/day/rangeSelection.js';
+import { buildSnapEdges, snapThresholdMs } from '../../../../shared/day/snapEdges.js';
+import { pixelsToMs, type TimelineSpan, type TimelineView } from '../../../../shared/day/timeline.js';
+import { hideTooltip } from '../../../shared/tooltip.js';
+import { DRAG_START_PX } from '../constants.js';
 
 const SHORTEST_RANGE_MS = SNAP_MINUTES * MINUTE_MS;
 

@@ -1,6 +1,6 @@
-import { clampZoom, MAX_WORK_SPAN_HOUR_PX, MIN_ZOOM_HOUR_PX } from '../../../shared/day/timeline.js';
-import { MAX_AUTO_HOUR_PX } from './constants.js';
-import type { MinuteRange, ZoomMode } from './viewState.js';
+import { clampZoom, MAX_WORK_SPAN_HOUR_PX, MIN_ZOOM_HOUR_PX } from '../../../../shared/day/timeline.js';
+import { MAX_AUTO_HOUR_PX } from '../constants.js';
+import type { MinuteRange, ZoomMode } from '../viewState.js';
 
 /** The height of an hour in px. Rounded down, so that a fitted stretch never overflows its room by the rounding. */
 export function hourHeight(
