@@ -121,10 +121,12 @@ export class Bus {
     } else {
       this.#owners.set(name, { owner: undefined, listeners: new Set([run]) });
       this.#match('AddMatch', ownerRule(name));
-      this.call<string>(DAEMON, 'GetNameOwner', 's', [name]).then(
-        (owner) => this.#setOwner(name, owner),
-        () => this.#setOwner(name, null),
-      );
+      void this.call<string>(DAEMON, 'GetNameOwner', 's', [name])
+        .catch(() => null)
+        .then((owner) => {
+          // A change that arrived together with this answer was heard first, and is the later news.
+          if (this.#owners.get(name)?.owner === undefined) this.#setOwner(name, owner);
+        });
     }
     return () => {
       const entry = this.#owners.get(name);
