@@ -41,13 +41,14 @@ addEventListener(
   },
   { capture: true },
 );
-// The browser would keep one zoom for all windows, which measure themselves at full size.
+// The browser would keep one zoom for all windows, which measure themselves at full size. Only once the page has
+// heard the event: there a prevented default means that another element took it.
 addEventListener(
   'wheel',
   (event) => {
-    if (event.ctrlKey) event.preventDefault();
+    if (event.ctrlKey && event.isTrusted) event.preventDefault();
   },
-  { capture: true, passive: false },
+  { passive: false },
 );
 
 addEventListener('pointerdown', (event) => {

@@ -111,6 +111,10 @@ test('a headless window takes real input, gives pictures and leaves its page for
   assert.equal(messages.join('\n'), '');
 
   await check.pointer('move', 10, 10, { shift: true });
+  await check.run(`{
+    window.wheelTaken = [];
+    for (const place of [document, window]) place.addEventListener('wheel', (event) => wheelTaken.push(event.defaultPrevented));
+  }`);
   await check.wheelUp(300, 300, 1, { control: true });
   await check.run('document.querySelector("input").focus()');
   await check.key('Right');
@@ -121,6 +125,11 @@ test('a headless window takes real input, gives pictures and leaves its page for
     ['keydown', true, false, false, 'ArrowRight'],
   ]);
   assert.equal(await check.run('document.querySelector("input").value'), '6');
+  assert.deepEqual(
+    await check.run('wheelTaken'),
+    [false, true],
+    'the page hears Ctrl and the wheel untaken, the browser not at all',
+  );
 
   const isLeftToBrowser = (event: string) => check.run<boolean>(`dispatchEvent(new ${event}, cancelable: true }))`);
   for (const [event, isLeft] of [
@@ -128,7 +137,7 @@ test('a headless window takes real input, gives pictures and leaves its page for
     ["KeyboardEvent('keydown', { ctrlKey: true, code: 'KeyF'", false],
     ["KeyboardEvent('keydown', { shiftKey: true, code: 'F3'", false],
     ["KeyboardEvent('keydown', { ctrlKey: true, key: '+'", false],
-    ["WheelEvent('wheel', { ctrlKey: true", false],
+    ["WheelEvent('wheel', { ctrlKey: true", true],
     ["DragEvent('dragstart', { bubbles: true", false],
   ] as const) {
     assert.equal(await isLeftToBrowser(event), isLeft, event);
