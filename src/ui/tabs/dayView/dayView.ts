@@ -414,8 +414,9 @@ export class DayView implements DayViewHost {
 
   #isBusy(): boolean {
     if (!this.visible) return false;
-    const isTypingColour = document.activeElement?.classList.contains('colour-hex') ?? false;
-    return this.#isPointerDown || this.notesBoxPart.isEditing || isTypingColour || hasOpenPicker(this.panel);
+    // An own colour, typed or picked, is lost with its fields until it is applied.
+    const isChoosingColour = document.activeElement?.closest('.colour-free') != null;
+    return this.#isPointerDown || this.notesBoxPart.isEditing || isChoosingColour || hasOpenPicker(this.panel);
   }
 }
 
