@@ -1,17 +1,14 @@
+import { type Assistant, type AssistantMaterial, noModelError } from '../../core/brain/assistant.js';
+import { DEFAULT_BRAIN_SETTINGS } from '../../core/brain/settingsStore.js';
 import { validateQuestion } from '../../core/ipc/assistantRequests.js';
 import { messageOf } from '../../core/ipc/failureText.js';
 import { fieldOf } from '../../core/ipc/payload.js';
-import { validateDayKey } from '../../core/ipc/rangeRequests.js';
+import { dayKeyBounds, validateDayKey } from '../../core/ipc/rangeRequests.js';
+import { brainProblemOf } from '../../shared/brain/errors.js';
 import type { BrainProblem, BrainResult } from '../../shared/bridge/assistant.js';
-import { type BilingualText, t } from '../../shared/i18n/texts.js';
+import { t } from '../../shared/i18n/texts.js';
 import { refusal } from './answers.js';
-import {
-  type Assistant,
-  type AssistantMaterial,
-  type IpcContext,
-  NOT_AVAILABLE,
-  type TrackerHandlers,
-} from './ipcContext.js';
+import { type IpcContext, NOT_AVAILABLE, type TrackerHandlers } from './ipcContext.js';
 
 /** The language-model assistant: its settings, proposals and questions. */
 export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date.now, repos }: IpcContext) {
@@ -22,13 +19,15 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
     const request = new AbortController();
     requestsOut.add(request);
     try {
-      if (assistant.settings().model === '') return noAnswer(t(NO_MODEL), 'settings');
-      const value = await host.use((runtime) =>
-        call({ runtime, repos: repos?.() ?? runtime.repositories(), nowMs: nowMs(), signal: request.signal }),
-      );
+      const value = await call({
+        read: (question) => host.read(question),
+        repos: repos?.() ?? (await host.read((runtime) => runtime.repositories())),
+        nowMs: nowMs(),
+        signal: request.signal,
+      });
       return { ok: true, value };
     } catch (error) {
-      return noAnswer(messageOf(error), problemOf(error));
+      return noAnswer(messageOf(error), brainProblemOf(error));
     } finally {
       requestsOut.delete(request);
     }
@@ -61,7 +60,7 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
     'brain:propose': async (payload) => {
       const dayKey = validateDayKey(fieldOf(payload, 'dayKey'));
       if (!dayKey.ok) return noAnswer(t({ de: 'Kein gültiger Tag.', en: 'Not a valid day.' }), 'none');
-      const request = { dayKey: dayKey.value, topics: fieldOf(payload, 'topics') };
+      const request = { dayStartMs: dayKeyBounds(dayKey.value).fromMs, topics: fieldOf(payload, 'topics') };
       return ask((material) => assistant.propose(request, material));
     },
 
@@ -73,17 +72,11 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
   } satisfies Partial<TrackerHandlers>;
 }
 
-const notAvailable = async (): Promise<never> => {
-  throw new Error(t(NOT_AVAILABLE));
-};
+const noModel = () => Promise.reject(noModelError());
 
 const NO_ASSISTANT: Assistant = {
   settings: () => ({
-    provider: 'openai',
-    baseUrl: '',
-    model: '',
-    jsonMode: true,
-    exportFile: '',
+    ...DEFAULT_BRAIN_SETTINGS,
     hasKey: false,
     hasClaudeKey: false,
     keyUnreadable: false,
@@ -93,22 +86,11 @@ const NO_ASSISTANT: Assistant = {
   save: () => {
     throw new Error(t(NOT_AVAILABLE));
   },
-  models: notAvailable,
-  propose: notAvailable,
-  ask: notAvailable,
+  models: noModel,
+  propose: noModel,
+  ask: noModel,
 };
-
-const NO_MODEL: BilingualText = { de: 'Es ist kein Modell eingetragen.', en: 'No model is set.' };
-
-const PROBLEMS: readonly BrainProblem[] = ['none', 'settings', 'retry', 'cancelled'];
 
 function noAnswer(message: string, problem: BrainProblem) {
   return { ...refusal(message), problem };
-}
-
-/** Whatever the assistant does not explain may work at another moment. */
-function problemOf(error: unknown): BrainProblem {
-  return (
-    PROBLEMS.find((problem) => error instanceof Error && 'problem' in error && error.problem === problem) ?? 'retry'
-  );
 }

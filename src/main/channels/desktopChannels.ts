@@ -4,6 +4,7 @@ import { fieldOf, validateBooleanField } from '../../core/ipc/payload.js';
 import { validateDayKey } from '../../core/ipc/rangeRequests.js';
 import { pairedCalendarOrigin } from '../../core/ipc/uiPairing.js';
 import type { UiUpdateStatus } from '../../shared/bridge/data.js';
+import { MAX_CLIPBOARD_LENGTH } from '../../shared/clipboardLimits.js';
 import { WEBSITE_HOST } from '../../shared/config/origins.js';
 import { t, tf } from '../../shared/i18n/texts.js';
 import { openOutside } from './answers.js';
@@ -14,9 +15,6 @@ const THIRD_PARTY_NOTICES_FILE = 'THIRD-PARTY-NOTICES.txt';
 
 /** Names only where the visit comes from. No window can name another address. */
 const WEBSITE_URL = `https://${WEBSITE_HOST}/?utm_source=novlet&utm_medium=app`;
-
-/** More than any answer or list that the window offers to copy. */
-const MAX_CLIPBOARD_LENGTH = 200_000;
 
 /** What happens outside the window: other programs, the clipboard, updates. */
 export function desktopChannels({ getWindow, host, legacyCopies, shell, updates }: IpcContext) {

@@ -1,7 +1,5 @@
-import type { QuestionRequest } from '../../core/ipc/assistantRequests.js';
-import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
+import type { Assistant } from '../../core/brain/assistant.js';
 import type { RangeAnalytics } from '../../shared/analytics/rangeAnalytics.js';
-import type { BrainAnswer, BrainProposal, BrainSettingsView } from '../../shared/bridge/assistant.js';
 import type { LegacyCopiesAnswer, UiUpdateStatus } from '../../shared/bridge/data.js';
 import type { PairingAnswer, UiPairingRequest } from '../../shared/bridge/pairing.js';
 import type {
@@ -108,30 +106,6 @@ export interface RemoteSettings {
   suggestRepos(alias: string): Promise<readonly RepoSuggestion[]>;
   checkRoot(alias: string, root: string): Promise<RootCheck>;
   closeAll(): void;
-}
-
-/** The language-model assistant. An error with a `problem` tells why there is no answer. */
-export interface Assistant {
-  settings(): BrainSettingsView;
-  /** Throws for a change it refuses. */
-  save(change: unknown): BrainSettingsView;
-  models(): Promise<readonly string[]>;
-  propose(request: ProposalRequest, material: AssistantMaterial): Promise<BrainProposal>;
-  ask(request: QuestionRequest, material: AssistantMaterial): Promise<BrainAnswer>;
-}
-
-export interface ProposalRequest {
-  readonly dayKey: string;
-  /** As the window sent them. */
-  readonly topics: unknown;
-}
-
-export interface AssistantMaterial {
-  readonly runtime: TrackerRuntime;
-  readonly repos: readonly RepoInfo[];
-  readonly nowMs: number;
-  /** The user has cancelled. */
-  readonly signal: AbortSignal;
 }
 
 /** The board of the coding agents' sessions, read from their files. */

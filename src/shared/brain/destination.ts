@@ -42,6 +42,11 @@ export function isLocalEndpoint(baseUrl: string): boolean {
   return ['localhost', '127.0.0.1', '[::1]'].includes(host) || host.endsWith('.localhost');
 }
 
+/** Whether scheme, host and port are the same. */
+export function isSameServer(first: string, second: string): boolean {
+  return URL.canParse(first) && URL.canParse(second) && new URL(first).origin === new URL(second).origin;
+}
+
 function hostOf(address: string): string | null {
   return URL.canParse(address) ? new URL(address).hostname : null;
 }

@@ -23,7 +23,7 @@ export interface BrainSettingsView extends BrainSettings {
 
 export interface BrainSettingsChange extends Omit<BrainSettings, 'provider'> {
   readonly provider?: BrainProvider;
-  /** Null removes the provider's key; absent or empty keeps it. */
+  /** Null removes the provider's key; absent or empty keeps it, unless `baseUrl` names another server. */
   readonly apiKey?: string | null;
 }
 
@@ -47,7 +47,7 @@ export interface ProposalTopic {
 /** The bookings that the assistant proposes for one day. */
 export interface BrainProposal extends BrainCallFacts {
   readonly dayKey: string;
-  readonly blocks: readonly BrainBlock[];
+  readonly blocks: readonly ProposedBlock[];
   /** What was wrong with the model's answer. */
   readonly problems: readonly string[];
   /** How many targets it could choose from. */
@@ -57,7 +57,7 @@ export interface BrainProposal extends BrainCallFacts {
   readonly digest: readonly string[];
 }
 
-export interface BrainBlock {
+export interface ProposedBlock {
   readonly beginMs: number;
   readonly endMs: number;
   /** Null for unknown. */
@@ -77,7 +77,7 @@ export interface BrainAnswer extends BrainCallFacts {
   readonly answer: string;
 }
 
-interface BrainCallFacts {
+export interface BrainCallFacts {
   readonly model: string | null;
   readonly durationMs: number;
   readonly promptTokens: number | null;

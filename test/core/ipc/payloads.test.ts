@@ -284,7 +284,12 @@ const TABLES: readonly (readonly [
     [
       [
         { question: ' Why? ', fromDayKey: '2026-01-31', toDayKey: '2026-01-01' },
-        { question: 'Why?', fromDayKey: '2026-01-01', toDayKey: '2026-01-31' },
+        {
+          question: 'Why?',
+          fromDayKey: '2026-01-01',
+          toDayKey: '2026-01-31',
+          dayStarts: Array.from({ length: 31 }, (_, day) => new Date(2026, 0, day + 1).getTime()),
+        },
       ],
       [
         { question: 'Why?', fromDayKey: '2026-01-01', toDayKey: '2026-02-01' },

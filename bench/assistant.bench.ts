@@ -1,0 +1,28 @@
+import path from 'node:path';
+import { rangeFacts } from '../src/core/brain/question.js';
+import { withMargin } from '../src/core/brain/recordedDay.js';
+import { SqliteStore } from '../src/core/store/sqliteStore.js';
+import { busyDay } from '../test/support/busyDay.js';
+import { benchFolder } from './support/database.js';
+import { longestStallMs } from './support/eventLoop.js';
+
+const store = SqliteStore.open(path.join(benchFolder(), 'signals.sqlite'));
+const dayStarts = Array.from({ length: 31 }, (_, day) => new Date(2026, 6, day + 1).getTime());
+const { repos } = busyDay({ dayStartMs: 0, rows: 2 });
+const sessions = dayStarts.flatMap((dayStartMs) => {
+  const day = busyDay({ dayStartMs, rows: 19_000 });
+  store.upsertMany(day.signals);
+  return day.sessions;
+});
+
+for (const days of [7, 31]) {
+  let daysRead = 0;
+  const readDay = async (dayStartMs: number) => {
+    daysRead += 1;
+    return { dayStartMs, signals: store.queryRange(withMargin(dayStartMs)), sessions, repos, nowMs: Date.now() };
+  };
+  const stallMs = await longestStallMs(() => rangeFacts(dayStarts.slice(0, days), readDay));
+  const read = `${daysRead} read before the limit of characters`;
+  console.log(`Facts of ${days} days of 19,000 rows (${read}): longest stall ${stallMs.toFixed(0)} ms (at most 250)`);
+}
+store.close();
