@@ -6,6 +6,12 @@ import { uiDay } from './uiDay.js';
 
 const MINUTE_MS = 60_000;
 
+export const FULL_DAY_REPOS = ['billing', 'checkout'].map((name) => ({
+  workTree: `/home/mara/work/${name}`,
+  key: `git.example.com/acme/${name}`,
+  isMain: true,
+}));
+
 /** Name and title of the windows, the most used first. */
 const WINDOWS: readonly (readonly [app: string, title: string])[] = [
   ['Code', 'invoice.ts - billing - Visual Studio Code'],
@@ -187,11 +193,7 @@ export function fullDay(dayKey: string, until?: string): UiDay {
     signals,
     sessions: sessions.filter(({ blocks }) => blocks.length > 0),
     notes: notes.filter(({ time }) => nowMs === undefined || time <= nowMs),
-    repos: ['billing', 'checkout'].map((name) => ({
-      workTree: `/home/mara/work/${name}`,
-      key: `git.example.com/acme/${name}`,
-      isMain: true,
-    })),
+    repos: FULL_DAY_REPOS,
     includeFolders: [
       { path: '/home/mara/work', level: 1 },
       { path: '/home/mara/notes', level: 0 },

@@ -1,4 +1,5 @@
 import { el } from './elements.js';
+import { hideTooltip } from './tooltip.js';
 
 // A place that builds its elements anew gives the focus back by the key that a control carries in `data-focus`.
 
@@ -27,6 +28,13 @@ export function focusByKey(root: Element, key: string | null): boolean {
   const control = [...root.querySelectorAll<HTMLElement>('[data-focus]')].find(
     ({ dataset }) => dataset['focus'] === key,
   );
-  control?.focus({ preventScroll: true });
+  giveFocus(control);
   return control !== undefined;
+}
+
+/** Focuses without scrolling. Who works with the pointer gets no tooltip of a row that they clicked long ago. */
+export function giveFocus(control: HTMLElement | null | undefined): void {
+  if (!control) return;
+  control.focus({ preventScroll: true });
+  if (!control.matches(':focus-visible, :hover')) hideTooltip();
 }

@@ -8,6 +8,7 @@ import { DAY_SCENES } from './dayScenes.js';
 import { showKit } from './kit.js';
 import { NOTE_SCENES } from './noteScenes.js';
 import { PAIRING_SCENES } from './pairingScenes.js';
+import { PANEL_SCENES } from './panelScenes.js';
 import { SETTINGS_SCENES } from './settingsScenes.js';
 
 /** One state of a page that is worth looking at, in every theme, language and width. */
@@ -93,6 +94,7 @@ export const SCENES: readonly Scene[] = [
     }),
   },
   ...DAY_SCENES,
+  ...PANEL_SCENES,
   ...PAIRING_SCENES,
   ...NOTE_SCENES,
   ...SETTINGS_SCENES,

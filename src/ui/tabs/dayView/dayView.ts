@@ -18,20 +18,13 @@ import { buildCalendarLink, showCalendarProblem } from './head/calendarLink.js';
 import { TotalsRow } from './head/totalsRow.js';
 import { WeekStripPart } from './head/weekStrip.js';
 import { isLiveDay } from './helpers.js';
-import { idleNotesBox, idleRightPanel, idleSimpleView } from './idleParts.js';
+import { idleSimpleView } from './idleParts.js';
 import { Legend } from './legend/legend.js';
 import { ModeSwitch } from './modeSwitch.js';
 import { listenToPage } from './pageInput.js';
+import { RightPanel } from './panel/rightPanel.js';
 import { applyPanelWidth } from './panelWidth.js';
-import type {
-  LegendPart,
-  NotesBoxPart,
-  RightPanelPart,
-  SelectionPart,
-  SimpleView,
-  TimelineKeysPart,
-  ZoomPart,
-} from './parts.js';
+import type { LegendPart, RightPanelPart, SelectionPart, SimpleView, TimelineKeysPart, ZoomPart } from './parts.js';
 import { AxisSelection } from './selection.js';
 import { readDayMode, readPanelWidth, readZoomMode, writeDayMode } from './storedChoices.js';
 import { TimelineLayoutPart } from './timeline/timelineLayout.js';
@@ -92,8 +85,7 @@ export class DayView implements DayViewHost {
   readonly zoomPart: ZoomPart = new AxisZoom(this);
   readonly keysPart: TimelineKeysPart = new TimelineKeys(this);
   readonly selectionPart: SelectionPart = new AxisSelection(this);
-  readonly rightPanelPart: RightPanelPart = idleRightPanel;
-  readonly notesBoxPart: NotesBoxPart = idleNotesBox;
+  readonly rightPanelPart: RightPanelPart = new RightPanel(this);
   readonly weekPart = new WeekStripPart((dayKey) => void this.load(dayKey));
 
   readonly #hasOverview = this.simpleView !== idleSimpleView;
@@ -110,7 +102,7 @@ export class DayView implements DayViewHost {
     this.#feed = new DayFeed({
       getDay: (dayKey) => tracker.getDay(dayKey),
       isPageHidden: () => document.hidden,
-      isEditing: () => this.notesBoxPart.isEditing,
+      isEditing: () => this.rightPanelPart.notesBox.isEditing,
       quiet: () => this.quiet(),
       loadBegins: (isOtherDay) => this.#loadBegins(isOtherDay),
       dayEnded: () => this.weekPart.invalidate(),
@@ -246,7 +238,6 @@ export class DayView implements DayViewHost {
 
   render(): void {
     if (this.scrollAnchor === null && !this.#resetScroll) this.scrollAnchor = this.zoomPart.currentAnchor();
-    const searchFocus = this.rightPanelPart.searchFocus();
     const focusKey = focusedKey(this.panel);
     this.keysPart.beforeRedraw();
     this.weekPart.beforeRedraw();
@@ -271,7 +262,6 @@ export class DayView implements DayViewHost {
     }
     restoreScroll();
     if (this.drawn.view) this.legendPart.placePopovers(result.counts);
-    this.rightPanelPart.restoreSearchFocus(searchFocus);
     focusByKey(this.panel, focusKey);
     this.#calmPointerFocus();
 
@@ -389,7 +379,7 @@ export class DayView implements DayViewHost {
     if (this.day && this.mode === 'simple') return;
     if (this.day && this.layoutPart.moveNow(this.day)) {
       this.#moveAge();
-      this.notesBoxPart.refreshClock();
+      this.rightPanelPart.notesBox.refreshClock();
     } else {
       this.render();
     }
@@ -416,7 +406,9 @@ export class DayView implements DayViewHost {
     if (!this.visible) return false;
     // An own colour, typed or picked, is lost with its fields until it is applied.
     const isChoosingColour = document.activeElement?.closest('.colour-free') != null;
-    return this.#isPointerDown || this.notesBoxPart.isEditing || isChoosingColour || hasOpenPicker(this.panel);
+    return (
+      this.#isPointerDown || this.rightPanelPart.notesBox.isEditing || isChoosingColour || hasOpenPicker(this.panel)
+    );
   }
 }
 

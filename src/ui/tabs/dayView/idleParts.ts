@@ -1,20 +1,9 @@
 import { el } from '../../shared/elements.js';
-import type { NotesBoxPart, RightPanelPart, SimpleView } from './parts.js';
+import type { SimpleView } from './parts.js';
 
 // Stand in for parts that the day view can do without: it draws and keeps itself up to date with them alone.
 
 const nothing = () => {};
-
-export const idleRightPanel: RightPanelPart = {
-  renderRightPanel: nothing,
-  settleSearch: nothing,
-  focusSearch: () => false,
-  searchFocus: () => null,
-  restoreSearchFocus: nothing,
-  applyFileHighlight: nothing,
-};
-
-export const idleNotesBox: NotesBoxPart = { isEditing: false, refreshClock: nothing };
 
 export const idleSimpleView: SimpleView = {
   invalidate: nothing,

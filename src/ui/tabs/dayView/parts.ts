@@ -88,27 +88,18 @@ export interface TimelineKeysPart {
   attach(body: HTMLElement, tracks: readonly KeyedTrack[]): void;
 }
 
-/** The caret of the search field. */
-export interface SearchFocus {
-  readonly start: number;
-  readonly end: number;
-  readonly direction: 'forward' | 'backward' | 'none';
-}
-
 export interface RightPanelPart {
+  readonly notesBox: NotesBoxPart;
+  /** Builds all sections anew. The caller draws the band on the axis. */
   renderRightPanel(counters: RenderCounters): void;
   /** Takes a search that still waits for its typing pause, without drawing. */
   settleSearch(): void;
   /** False when no search field is drawn. */
   focusSearch(): boolean;
-  searchFocus(): SearchFocus | null;
-  restoreSearchFocus(focus: SearchFocus | null): void;
-  /** Lights the bars of the open rows of the file tree. */
-  applyFileHighlight(): void;
 }
 
 export interface NotesBoxPart {
-  /** A note is being edited or ended: a draw would lose its form. */
+  /** The form of a note is on the screen: a draw would disturb the typing. */
   readonly isEditing: boolean;
   /** Sets the times of the running note anew. */
   refreshClock(): void;

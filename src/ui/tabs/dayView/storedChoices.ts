@@ -1,5 +1,6 @@
 import { normalizeKeywordLimit } from '../../../shared/day/keywordCloud.js';
 import { normalizeRowLimit, type RowLimitSpec } from '../../../shared/day/rowLimit.js';
+import { isPlainObject } from '../../../shared/model/validation.js';
 import {
   KEYWORD_LIMIT_STORAGE_KEY,
   PANEL_WIDTH_STORAGE_KEY,
@@ -13,6 +14,7 @@ import type { DayMode, ZoomMode } from './viewState.js';
 
 const HELP_INTRO_KEY = 'ov.today.helpIntro.v1';
 const MODE_KEY = 'ov.today.mode.v1';
+const PANEL_FOLDS_KEY = 'ov.today.panelFolds.v1';
 const AI_DETAILS_KEY = 'ov.today.aiDetails.v1';
 const FENSTER_COLLAPSED_KEY = 'ov.today.fensterCollapsed.v1';
 const COLLAPSED_WORKSPACES_KEY = 'ov.today.collapsedWorkspaces.v1';
@@ -33,6 +35,16 @@ export function readPanelWidth(): number | null {
 
 export function writePanelWidth(width: number | null): void {
   write(PANEL_WIDTH_STORAGE_KEY, width === null ? null : String(width));
+}
+
+/** The ids of the folded sections of the right panel. */
+export function readFoldedSections(): string[] {
+  const stored = readJson(PANEL_FOLDS_KEY);
+  return isPlainObject(stored) ? textsOf(stored['folded']) : [];
+}
+
+export function writeFoldedSections(ids: ReadonlySet<string>): void {
+  write(PANEL_FOLDS_KEY, JSON.stringify({ folded: [...ids] }));
 }
 
 export function readKeywordLimit(): number {
@@ -87,19 +99,24 @@ export function writeFensterCollapsed(isCollapsed: boolean): void {
 
 /** The keys of the agent workspaces whose sessions share one column. */
 export function readCollapsedWorkspaces(): Set<string> {
-  const stored = read(COLLAPSED_WORKSPACES_KEY);
-  if (stored === null) return new Set();
-  try {
-    const keys: unknown = JSON.parse(stored);
-    return new Set(Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : []);
-  } catch {
-    // Somebody else's text: nothing is folded.
-    return new Set();
-  }
+  return new Set(textsOf(readJson(COLLAPSED_WORKSPACES_KEY)));
 }
 
 export function writeCollapsedWorkspaces(keys: ReadonlySet<string>): void {
   write(COLLAPSED_WORKSPACES_KEY, JSON.stringify([...keys]));
+}
+
+function readJson(key: string): unknown {
+  try {
+    return JSON.parse(read(key) ?? 'null');
+  } catch {
+    // Somebody else's text counts as nothing stored.
+    return null;
+  }
+}
+
+function textsOf(list: unknown): string[] {
+  return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
 }
 
 function readNumber(key: string): number | null {

@@ -125,7 +125,6 @@ export class TimelineLayoutPart {
     }
     selectionPart.wireEmptyClick(body, handles);
     rightPanelPart.renderRightPanel(counters);
-    rightPanelPart.applyFileHighlight();
     selectionPart.renderSelectionOverlay();
     selectionPart.renderHighlightOverlay();
     zoomPart.wireScrollZoom(scroll);
