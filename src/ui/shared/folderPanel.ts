@@ -148,7 +148,7 @@ function treeName({ groupKey, label }: FolderTree, outsideTitle: string): string
   return groupKey === OUTSIDE_GROUP_KEY ? outsideTitle : label;
 }
 
-/** A folder and all below it. Walks a list instead of calling itself: a remote path can be thousands of folders deep. */
+/** A folder and all below it. */
 function foldersFrom(root: FolderNode): FolderNode[] {
   const folders = [root];
   for (const { children } of folders) {
