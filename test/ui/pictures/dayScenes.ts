@@ -56,6 +56,7 @@ export const DAY_SCENES: readonly Scene[] = [
     },
   },
   clickedScene('symbols', '.tl-help'),
+  clickedScene('band', '.bar.session[data-session="a2"]', '[data-highlight-id^="app:"]'),
   clickedScene('colour', '.swatch-button'),
   clickedScene('selected', '.bar.session', '.is-legend-head[data-legend-lane="fenster"]'),
   dayScene('full', (dayKey) => fullDay(dayKey), shiftDayKey(todayKey(), -1)),

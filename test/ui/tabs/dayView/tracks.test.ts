@@ -175,7 +175,10 @@ const widthOf = (track: string) =>
 
 const headHeight = () => page.run(() => document.querySelector('.tl-head')?.getBoundingClientRect().height);
 
-test('a double-click folds the applications once, wherever it lands, and the head keeps its height', async () => {
+test('a double-click folds the applications once, wherever it lands, and the head keeps its height', async (t) => {
+  const setClock = (nowMs: number) => page.run((ms) => Reflect.set(performance, 'now', () => ms), nowMs);
+  t.after(() => page.run(() => Reflect.deleteProperty(performance, 'now')));
+  await setClock(0);
   const height = await headHeight();
   assert.equal(await widthOf('fenster'), 9 * 32 + 2);
   await doubleClick('.tl-head .is-fenster .is-toggle');
@@ -183,7 +186,7 @@ test('a double-click folds the applications once, wherever it lands, and the hea
   assert.equal(await headHeight(), height);
   await doubleClick('.tl-col.is-fenster .fenster-band-name');
   assert.equal(await widthOf('fenster'), 34, 'so soon after the bracket it belongs to the same gesture');
-  await new Promise((resolve) => setTimeout(resolve, 650));
+  await setClock(650);
   await doubleClick('.tl-col.is-fenster .fenster-band-name');
   assert.equal(await widthOf('fenster'), 9 * 32 + 2);
 });

@@ -240,8 +240,9 @@ export class WindowTrack implements Track {
       isOpen: !this.#isFolded,
       label: t({ de: `Fenster: ${what}`, en: `Windows: ${what}` }),
       onToggle: () => {
-        this.#bracketUsedAt = performance.now();
         this.#toggleFold();
+        // After the draw, which on a long day would use up the guard.
+        this.#bracketUsedAt = performance.now();
         focusToggle(this.view.drawn.head, 'fenster');
       },
     };
