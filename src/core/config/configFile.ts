@@ -6,7 +6,7 @@ import { parseConfig, type TrackerConfig } from '../../shared/config/schema.js';
 import { isMissing } from '../fs/fsPort.js';
 import { writeFileAtomicSync } from '../fs/writeFileAtomic.js';
 import { parseTokenFile, TOKEN_FILE_NAME } from '../http/tokenFile.js';
-import { applyPrototypeDefaults } from './machineDefaults.js';
+import { applyPrototypeDefaults, type MachineEnvironment } from './machineDefaults.js';
 import { migrateConfig, restrictToProductionOrigins } from './migrateConfig.js';
 
 export const CONFIG_FILE_NAME = 'config.json';
@@ -98,14 +98,17 @@ export function loadConfig(userDataFolder: string, packaged: boolean): ConfigLoa
     nowMs: Date.now(),
     packaged,
     pairedOrigins: readPairedOrigins(userDataFolder),
-    fill: (config) =>
-      applyPrototypeDefaults(config, {
-        homeDir: homedir(),
-        codexHome: process.env['CODEX_HOME'],
-        copilotHome: process.env['COPILOT_HOME'],
-        directoryExists,
-      }),
+    fill: (config) => applyPrototypeDefaults(config, thisMachine()),
   });
+}
+
+export function thisMachine(): MachineEnvironment {
+  return {
+    homeDir: homedir(),
+    codexHome: process.env['CODEX_HOME'],
+    copilotHome: process.env['COPILOT_HOME'],
+    directoryExists,
+  };
 }
 
 export function saveConfig(config: TrackerConfig, userDataFolder: string): void {

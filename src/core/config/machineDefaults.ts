@@ -11,7 +11,14 @@ export interface MachineEnvironment {
 
 /** A copy of the configuration in which the folders left to the machine have their paths. */
 export function applyPrototypeDefaults(config: TrackerConfig, machine: MachineEnvironment): TrackerConfig {
-  const { claude, codex, copilot, git } = config;
+  const { git } = config;
+  const roots = git.roots.length > 0 ? [...git.roots] : usualRepositoryFolder(machine);
+  return { ...withAgentFolders(config, machine), git: { ...git, roots } };
+}
+
+/** A copy of the configuration in which every agent has a folder: its usual one, unless another is set. */
+export function withAgentFolders(config: TrackerConfig, machine: MachineEnvironment): TrackerConfig {
+  const { claude, codex, copilot } = config;
   const { homeDir } = machine;
   return {
     ...config,
@@ -25,7 +32,6 @@ export function applyPrototypeDefaults(config: TrackerConfig, machine: MachineEn
       sessionStateDir:
         copilot.sessionStateDir ?? join(machine.copilotHome?.trim() || join(homeDir, '.copilot'), 'session-state'),
     },
-    git: { ...git, roots: git.roots.length > 0 ? [...git.roots] : usualRepositoryFolder(machine) },
   };
 }
 
