@@ -5,6 +5,7 @@ import { WEBSITE_HOST } from '../shared/config/origins.js';
 import { t } from '../shared/i18n/texts.js';
 import { countTokens, externalLinkIcon, openOrvaneWebsite } from './shared/calendarPairing.js';
 import { append, el, svgEl } from './shared/elements.js';
+import { readStored, writeStored } from './shared/storage.js';
 import { attachHint } from './shared/tooltip.js';
 
 const DISMISSED_STORAGE_KEY = 'ov.calendarHint.dismissed.v1';
@@ -46,7 +47,7 @@ export class CalendarHint {
   #oldestReadOn: number | null = null;
   /** Counts what was heard of the pairing, so that a slow answer does not undo newer news. */
   #pairingVersion = 0;
-  #isDismissed = readDismissed();
+  #isDismissed = readStored(DISMISSED_STORAGE_KEY) === '1';
   #tab: UiTab | null = null;
 
   constructor(private readonly actions: { pair(): void }) {
@@ -110,11 +111,7 @@ export class CalendarHint {
 
   #dismiss(): void {
     this.#isDismissed = true;
-    try {
-      localStorage.setItem(DISMISSED_STORAGE_KEY, '1');
-    } catch {
-      // It comes back after a restart.
-    }
+    writeStored(DISMISSED_STORAGE_KEY, '1');
     this.#update();
     // The button that had the focus is gone.
     document.querySelector<HTMLElement>('.rail .tab.is-active')?.focus();
@@ -189,13 +186,5 @@ export class CalendarHint {
   #showError(message: string): void {
     this.#error.textContent = message;
     this.#error.hidden = message === '';
-  }
-}
-
-function readDismissed(): boolean {
-  try {
-    return localStorage.getItem(DISMISSED_STORAGE_KEY) === '1';
-  } catch {
-    return false;
   }
 }

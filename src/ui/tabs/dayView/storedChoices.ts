@@ -1,6 +1,7 @@
 import { normalizeKeywordLimit } from '../../../shared/day/keywordCloud.js';
 import { normalizeRowLimit, type RowLimitSpec } from '../../../shared/day/rowLimit.js';
 import { isPlainObject } from '../../../shared/model/validation.js';
+import { readStored, readStoredNumber, writeStored } from '../../shared/storage.js';
 import {
   KEYWORD_LIMIT_STORAGE_KEY,
   PANEL_WIDTH_STORAGE_KEY,
@@ -9,8 +10,7 @@ import {
 } from './constants.js';
 import type { DayMode, ZoomMode } from './viewState.js';
 
-// What the user chose in the day view, across restarts. A storage that refuses only forgets: the view goes on with what
-// it holds.
+// What the user chose in the day view, across restarts.
 
 const HELP_INTRO_KEY = 'ov.today.helpIntro.v1';
 const MODE_KEY = 'ov.today.mode.v1';
@@ -20,21 +20,21 @@ const FENSTER_COLLAPSED_KEY = 'ov.today.fensterCollapsed.v1';
 const COLLAPSED_WORKSPACES_KEY = 'ov.today.collapsedWorkspaces.v1';
 
 export function readZoomMode(): ZoomMode {
-  const stored = read(ZOOM_STORAGE_KEY);
-  return stored === 'day' ? stored : (readNumber(ZOOM_STORAGE_KEY) ?? 'auto');
+  const stored = readStored(ZOOM_STORAGE_KEY);
+  return stored === 'day' ? stored : (readStoredNumber(ZOOM_STORAGE_KEY) ?? 'auto');
 }
 
 export function writeZoomMode(mode: ZoomMode): void {
-  write(ZOOM_STORAGE_KEY, String(mode));
+  writeStored(ZOOM_STORAGE_KEY, String(mode));
 }
 
 /** Null for the automatic width. */
 export function readPanelWidth(): number | null {
-  return readNumber(PANEL_WIDTH_STORAGE_KEY);
+  return readStoredNumber(PANEL_WIDTH_STORAGE_KEY);
 }
 
 export function writePanelWidth(width: number | null): void {
-  write(PANEL_WIDTH_STORAGE_KEY, width === null ? null : String(width));
+  writeStored(PANEL_WIDTH_STORAGE_KEY, width === null ? null : String(width));
 }
 
 /** The ids of the folded sections of the right panel. */
@@ -44,57 +44,57 @@ export function readFoldedSections(): string[] {
 }
 
 export function writeFoldedSections(ids: ReadonlySet<string>): void {
-  write(PANEL_FOLDS_KEY, JSON.stringify({ folded: [...ids] }));
+  writeStored(PANEL_FOLDS_KEY, JSON.stringify({ folded: [...ids] }));
 }
 
 export function readKeywordLimit(): number {
-  return normalizeKeywordLimit(readNumber(KEYWORD_LIMIT_STORAGE_KEY));
+  return normalizeKeywordLimit(readStoredNumber(KEYWORD_LIMIT_STORAGE_KEY));
 }
 
 export function writeKeywordLimit(limit: number): void {
-  write(KEYWORD_LIMIT_STORAGE_KEY, String(limit));
+  writeStored(KEYWORD_LIMIT_STORAGE_KEY, String(limit));
 }
 
 export function readRowLimit(list: keyof typeof ROW_LIMIT_STORAGE_KEYS, spec: RowLimitSpec): number {
-  return normalizeRowLimit(readNumber(ROW_LIMIT_STORAGE_KEYS[list]), spec);
+  return normalizeRowLimit(readStoredNumber(ROW_LIMIT_STORAGE_KEYS[list]), spec);
 }
 
 export function writeRowLimit(list: keyof typeof ROW_LIMIT_STORAGE_KEYS, limit: number): void {
-  write(ROW_LIMIT_STORAGE_KEYS[list], String(limit));
+  writeStored(ROW_LIMIT_STORAGE_KEYS[list], String(limit));
 }
 
 export function readDayMode(): DayMode {
-  return read(MODE_KEY) === 'details' ? 'details' : 'simple';
+  return readStored(MODE_KEY) === 'details' ? 'details' : 'simple';
 }
 
 export function writeDayMode(mode: DayMode): void {
-  write(MODE_KEY, mode);
+  writeStored(MODE_KEY, mode);
 }
 
 /** Whether the offer of the key to symbols was answered. */
 export function readHelpIntroDone(): boolean {
-  return read(HELP_INTRO_KEY) === 'done';
+  return readStored(HELP_INTRO_KEY) === 'done';
 }
 
 export function writeHelpIntroDone(): void {
-  write(HELP_INTRO_KEY, 'done');
+  writeStored(HELP_INTRO_KEY, 'done');
 }
 
 export function readAiDetails(): boolean {
-  return read(AI_DETAILS_KEY) === 'true';
+  return readStored(AI_DETAILS_KEY) === 'true';
 }
 
 export function writeAiDetails(isShown: boolean): void {
-  write(AI_DETAILS_KEY, String(isShown));
+  writeStored(AI_DETAILS_KEY, String(isShown));
 }
 
 /** Whether all applications share one column. */
 export function readFensterCollapsed(): boolean {
-  return read(FENSTER_COLLAPSED_KEY) === 'true';
+  return readStored(FENSTER_COLLAPSED_KEY) === 'true';
 }
 
 export function writeFensterCollapsed(isCollapsed: boolean): void {
-  write(FENSTER_COLLAPSED_KEY, String(isCollapsed));
+  writeStored(FENSTER_COLLAPSED_KEY, String(isCollapsed));
 }
 
 /** The keys of the agent workspaces whose sessions share one column. */
@@ -103,12 +103,12 @@ export function readCollapsedWorkspaces(): Set<string> {
 }
 
 export function writeCollapsedWorkspaces(keys: ReadonlySet<string>): void {
-  write(COLLAPSED_WORKSPACES_KEY, JSON.stringify([...keys]));
+  writeStored(COLLAPSED_WORKSPACES_KEY, JSON.stringify([...keys]));
 }
 
 function readJson(key: string): unknown {
   try {
-    return JSON.parse(read(key) ?? 'null');
+    return JSON.parse(readStored(key) ?? 'null');
   } catch {
     // Somebody else's text counts as nothing stored.
     return null;
@@ -117,29 +117,4 @@ function readJson(key: string): unknown {
 
 function textsOf(list: unknown): string[] {
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
-}
-
-function readNumber(key: string): number | null {
-  const stored = read(key)?.trim();
-  const value = stored ? Number(stored) : Number.NaN;
-  return Number.isFinite(value) ? value : null;
-}
-
-function read(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    // A window without storage starts with the defaults.
-    return null;
-  }
-}
-
-/** Null removes the entry. */
-function write(key: string, value: string | null): void {
-  try {
-    if (value === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, value);
-  } catch {
-    // The choice holds until the window ends.
-  }
 }

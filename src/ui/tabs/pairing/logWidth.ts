@@ -1,6 +1,7 @@
 import { t } from '../../../shared/i18n/texts.js';
 import { px } from '../../shared/elements.js';
 import { buildPaneSplitter } from '../../shared/paneSplitter.js';
+import { readStoredNumber, writeStored } from '../../shared/storage.js';
 
 const DEFAULT_WIDTH = 520;
 const MIN_WIDTH = 320;
@@ -55,18 +56,10 @@ function maxWidth(layout: HTMLElement): number {
 }
 
 function readWidth(): number {
-  try {
-    const width = Number(localStorage.getItem(STORAGE_KEY));
-    return Number.isFinite(width) && width >= MIN_WIDTH ? width : DEFAULT_WIDTH;
-  } catch {
-    return DEFAULT_WIDTH;
-  }
+  const width = readStoredNumber(STORAGE_KEY) ?? 0;
+  return width >= MIN_WIDTH ? width : DEFAULT_WIDTH;
 }
 
 function writeWidth(width: number): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, String(Math.round(width)));
-  } catch {
-    // It lasts until the page is loaded again.
-  }
+  writeStored(STORAGE_KEY, String(Math.round(width)));
 }
