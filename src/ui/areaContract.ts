@@ -92,6 +92,6 @@ export interface PairingArea extends Area {
 }
 
 export interface DataArea extends Area {
-  /** Kept for the next drawing. */
+  /** Shown at once where the area tells of it. */
   setStatus(status: UiStatus): void;
 }

@@ -1,7 +1,8 @@
 import type { UiTab } from '../shared/bridge/status.js';
 import type { Area, DataArea, DayViewArea, InsightsArea, PairingArea, SettingsArea } from './areaContract.js';
+import { DataTab } from './tabs/data/dataTab.js';
 import { DayViewTab } from './tabs/dayView/dayViewTab.js';
-import { EmptyArea, EmptyData, EmptyInsights } from './tabs/emptyAreas.js';
+import { EmptyArea, EmptyInsights } from './tabs/emptyAreas.js';
 import { PairingTab } from './tabs/pairing/pairingTab.js';
 import { LazySettings } from './tabs/settings/lazySettings.js';
 
@@ -20,6 +21,6 @@ export function createAreas(panelOf: (tab: UiTab) => HTMLElement): Areas {
     auswertungen: new EmptyInsights(panelOf('auswertungen')),
     koppeln: new PairingTab(panelOf('koppeln')),
     einstellungen: new LazySettings(panelOf('einstellungen')),
-    daten: new EmptyData(panelOf('daten')),
+    daten: new DataTab(panelOf('daten')),
   };
 }

@@ -138,7 +138,7 @@ export function numberInput(value: number, min: number, max: number, widthPx = 9
   input.min = String(min);
   input.max = String(max);
   input.step = '1';
-  input.value = String(value);
+  input.value = Number.isNaN(value) ? '' : String(value);
   input.style.width = px(widthPx);
   // Whoever scrolls the page past a focused field does not mean to change its number.
   input.addEventListener('wheel', () => input.blur(), { passive: true });

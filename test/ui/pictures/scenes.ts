@@ -4,6 +4,7 @@ import { fullDay } from '../../support/fullDay.js';
 import type { PageOptions, StagedPage } from '../../support/pages.js';
 import { BOOTSTRAP, STATUS, trackerAnswers } from '../../support/trackerAnswers.js';
 import { dayAnswers } from '../dayPage.js';
+import { DATA_SCENES } from './dataScenes.js';
 import { DAY_SCENES } from './dayScenes.js';
 import { showKit } from './kit.js';
 import { NOTE_SCENES } from './noteScenes.js';
@@ -98,4 +99,5 @@ export const SCENES: readonly Scene[] = [
   ...PAIRING_SCENES,
   ...NOTE_SCENES,
   ...SETTINGS_SCENES,
+  ...DATA_SCENES,
 ];

@@ -200,7 +200,8 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
     const sent = structuredClone(copy.config);
     let isSaved = false;
     try {
-      const answer = await tracker.saveConfig(sent);
+      // The bridge carries no NaN. As null it reaches the schema, which refuses it at its field.
+      const answer = await tracker.saveConfig(JSON.parse(JSON.stringify(sent)));
       isSaved = answer.ok;
       this.#takeAnswer(copy, sent, answer);
     } catch (error) {

@@ -255,3 +255,21 @@ test('consent and autostart act at once, and go back when they fail', async () =
   await page.appears(`${control('telemetry')}:enabled:checked`);
   assert.equal(await barText(page), 'Alles gespeichert.');
 });
+
+test('technical details that were opened are open on the next card, until they are folded', async () => {
+  await open('presence');
+  const toggle = () =>
+    page.run(async () => {
+      const block = document.querySelector('.settings-detail .tech-notes');
+      await new Promise((resolve) => {
+        block?.addEventListener('toggle', () => setTimeout(resolve));
+        block?.querySelector('summary')?.click();
+      });
+    });
+  await toggle();
+  await showSection(page, 'mic');
+  assert.match((await textOf(page, '.tech-notes[open]')) ?? '', /audio\.capture:<SHA-1 der Anwendung>/);
+  await toggle();
+  await showSection(page, 'git');
+  await page.appears('.tech-notes:not([open])');
+});
