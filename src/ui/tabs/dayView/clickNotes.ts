@@ -16,12 +16,6 @@ export const PANEL_CLICK_NOTE = t({
   en: 'Click: marks on the axis when it was; a second click takes the mark off again.',
 });
 
-/** On an application of the right panel without a time to mark. */
-export const APP_FILTER_CLICK_NOTE = t({
-  de: 'Klick: hebt die Balken dieser Anwendung hervor; ein zweiter Klick hebt das wieder auf.',
-  en: 'Click: highlights the bars of this application; a second click lifts it again.',
-});
-
 /** On a network that was only in reach. */
 export const WIFI_FILTER_CLICK_NOTE = t({
   de: 'Klick: hebt die Balken dieses Netzes hervor; ein zweiter Klick hebt das wieder auf.',
