@@ -13,6 +13,16 @@ export function asString(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined;
 }
 
+/** Empty for anything that is no text. */
+export function asText(value: unknown): string {
+  return asString(value) ?? '';
+}
+
+/** Empty for anything that is no list. */
+export function asArray(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
 /** A token count; 0 for anything that is none. */
 export function asCount(value: unknown): number {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? Math.floor(value) : 0;

@@ -3,17 +3,12 @@ import { isPlainObject } from '../../shared/model/validation.js';
 import { type FsPort, type FsStat, isMissing } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
+import { DEFAULT_MAX_LINE_BYTES, LineSplitter } from './lineSplitter.js';
 
 const DEFAULT_CHUNK_BYTES = 1024 * 1024;
 
-/** A line of a transcript can hold several pictures. */
-const DEFAULT_MAX_LINE_BYTES = 64 * 1024 * 1024;
-
 /** The part of a file that tells whether it is still the same: appending never changes it. */
 const HEAD_BYTES = 256;
-
-const LINE_FEED = 0x0a;
-const CARRIAGE_RETURN = 0x0d;
 
 export interface LineTailerOptions {
   readonly store: Pick<SignalStore, 'kvGet' | 'kvSet' | 'kvDelete' | 'kvKeys'>;
@@ -241,50 +236,6 @@ export class LineTailer {
       // Not knowing is no reason to lose a position.
       return false;
     }
-  }
-}
-
-/** Cuts chunks into lines at the line feed, which never occurs inside a longer UTF-8 character. */
-class LineSplitter {
-  readonly start: number;
-  /** Where in the file the next chunk begins. */
-  position: number;
-  /** Just after the last complete line. */
-  consumed: number;
-  lines = 0;
-  /** The unfinished line. Joined only once it ends: joining it at every chunk would make a long line quadratic. */
-  #pieces: Buffer[] = [];
-
-  constructor(
-    start: number,
-    private readonly maxLineBytes: number,
-    private readonly onLine: (line: string) => void,
-  ) {
-    this.start = start;
-    this.position = start;
-    this.consumed = start;
-  }
-
-  push(chunk: Buffer): void {
-    let from = 0;
-    for (let end = chunk.indexOf(LINE_FEED); end !== -1; end = chunk.indexOf(LINE_FEED, from)) {
-      this.#finishLine(chunk.subarray(from, end));
-      from = end + 1;
-      this.consumed = this.position + from;
-    }
-    // The rest of a chunk is copied, so that a few bytes do not keep all of it in memory.
-    const isFull = this.position - this.consumed >= this.maxLineBytes;
-    if (from < chunk.length && !isFull) this.#pieces.push(from === 0 ? chunk : Buffer.from(chunk.subarray(from)));
-    this.position += chunk.length;
-  }
-
-  #finishLine(end: Buffer): void {
-    const line = this.#pieces.length > 0 ? Buffer.concat([...this.#pieces, end]) : end;
-    this.#pieces = [];
-    const length = line.at(-1) === CARRIAGE_RETURN ? line.length - 1 : line.length;
-    if (length === 0) return;
-    this.onLine(line.toString('utf8', 0, Math.min(length, this.maxLineBytes)));
-    this.lines += 1;
   }
 }
 

@@ -1,20 +1,22 @@
 import path from 'node:path';
 import { validateBoardTaskId } from '../../core/ipc/windowRequests.js';
 import { t } from '../../shared/i18n/texts.js';
+import { demoBoardSnapshot, demoBoardTasks } from '../../shared/taskboard/demoBoard.js';
 import { openOutside, refusal } from './answers.js';
-import { type IpcContext, NOT_IN_DEMO, type TrackerHandlers } from './ipcContext.js';
+import { type AgentsBoard, type IpcContext, NOT_AVAILABLE, NOT_IN_DEMO, type TrackerHandlers } from './ipcContext.js';
 
 /** The board of the coding agents' sessions. */
-export function boardChannels({ board, demo, host, nowMs = Date.now, shell, uitest = false }: IpcContext) {
+export function boardChannels({ board: ownBoard, demo, host, nowMs = Date.now, shell, uitest = false }: IpcContext) {
+  const isInvented = demo !== undefined || uitest;
+  const board = isInvented ? demoBoard(nowMs) : ownBoard;
   return {
     'taskboard:list': () => {
+      if (!board) throw new Error(t(NOT_AVAILABLE));
       const { claude, codex } = host.config;
-      return (
-        board?.snapshot({
-          claudeProjectsDir: claude.enabled ? claude.projectsDir : null,
-          codexHome: codex.enabled && codex.sessionsDir !== null ? path.dirname(codex.sessionsDir) : null,
-        }) ?? emptyBoard(nowMs())
-      );
+      return board.snapshot({
+        claudeProjectsDir: claude.enabled ? claude.projectsDir : null,
+        codexHome: codex.enabled && codex.sessionsDir !== null ? path.dirname(codex.sessionsDir) : null,
+      });
     },
 
     'taskboard:detail': async (payload) => {
@@ -28,16 +30,19 @@ export function boardChannels({ board, demo, host, nowMs = Date.now, shell, uite
       const id = validateBoardTaskId(payload);
       if (!id.ok) return id.error.message;
       // Invented sessions have no application that could show them.
-      if (demo !== undefined || uitest) return t(NOT_IN_DEMO);
+      if (isInvented) return t(NOT_IN_DEMO);
       const url = board?.openUrl(id.value) ?? null;
       return url === null ? t(NO_DESKTOP_APP) : openOutside(shell.desktop, url, APP_NOT_OPENED);
     },
   } satisfies Partial<TrackerHandlers>;
 }
 
-function emptyBoard(nowMs: number) {
-  const sources = ['claude', 'codex'].map((provider) => ({ provider, state: 'disabled' }));
-  return { nowMs, tasks: [], sources, lookbackDays: 30, loading: null, unreadable: [] };
+function demoBoard(nowMs: () => number): AgentsBoard {
+  return {
+    snapshot: async () => demoBoardSnapshot(nowMs()),
+    detail: async (id) => demoBoardTasks(nowMs()).find((task) => task.id === id) ?? null,
+    openUrl: () => null,
+  };
 }
 
 const SESSION_GONE = {

@@ -19,6 +19,7 @@ import type {
 import type { SourceLabels } from '../../shared/config/recordingSetup.js';
 import type { BilingualText } from '../../shared/i18n/texts.js';
 import type { RepoInfo } from '../../shared/model/repo.js';
+import type { BoardSnapshot, BoardSources, BoardTaskDetail } from '../../shared/taskboard/board.js';
 import type { DesktopShell, ShellWindow } from '../../shell/contract.js';
 import type { RuntimeHost } from '../runtimeHost.js';
 
@@ -110,17 +111,11 @@ export interface RemoteSettings {
 
 /** The board of the coding agents' sessions, read from their files. */
 export interface AgentsBoard {
-  snapshot(sources: BoardSources): Promise<unknown>;
+  snapshot(sources: BoardSources): Promise<BoardSnapshot>;
   /** Null for a session that is not on the board any more. */
-  detail(id: string): Promise<unknown>;
+  detail(id: string): Promise<BoardTaskDetail | null>;
   /** The address that opens a session in its desktop app, or null. */
   openUrl(id: string): string | null;
-}
-
-/** Null for an agent that is switched off. */
-export interface BoardSources {
-  readonly claudeProjectsDir: string | null;
-  readonly codexHome: string | null;
 }
 
 /** The demo's calendar, which only looks paired. */

@@ -21,6 +21,17 @@ function detached(slice: string): string {
   return slice.split('').join('');
 }
 
+/** Every run of white space as one blank, and none at the ends. */
+export function oneLine(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+/** One line that ends in "…" where it was cut. */
+export function clipLine(text: string, maxLength: number): string {
+  const line = oneLine(text);
+  return line.length > maxLength ? `${shorten(line, maxLength - 1)}…` : line;
+}
+
 /** The text without the given characters at its end. A pattern such as `/\/+$/` takes quadratic time for this. */
 export function trimEndOf(text: string, characters: string): string {
   let end = text.length;

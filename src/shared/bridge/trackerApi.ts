@@ -3,6 +3,7 @@ import type { DayRange, RangeAnalytics } from '../analytics/rangeAnalytics.js';
 import type { RemoteHost } from '../config/remoteHosts.js';
 import type { ColourSettings, TrackerConfig } from '../config/schema.js';
 import type { RemoteHostStatus } from '../model/trackerStatus.js';
+import type { BoardSnapshot, BoardTaskDetail } from '../taskboard/board.js';
 import type { TopicBlocksOutline } from '../topics/topic.js';
 import type {
   BrainAnswer,
@@ -158,8 +159,8 @@ export interface TrackerAnswers {
   'brain:get': BrainSettingsView;
   'brain:save': IpcAnswer<BrainSettingsView>;
   'brain:models': IpcAnswer<readonly string[]>;
-  'taskboard:list': unknown;
-  'taskboard:detail': IpcAnswer<unknown>;
+  'taskboard:list': BoardSnapshot;
+  'taskboard:detail': IpcAnswer<BoardTaskDetail>;
   'taskboard:open': string;
   'brain:cancel': undefined;
   'brain:propose': BrainResult<BrainProposal>;

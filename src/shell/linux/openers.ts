@@ -1,5 +1,6 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { promisify } from 'node:util';
 import { t } from '../../shared/i18n/texts.js';
 import { OPEN_PROBLEMS } from '../openProblems.js';
 
@@ -18,13 +19,28 @@ const NO_OPENER = {
 /** Opens an address with the user's program for it; rejects with the reason. */
 export async function openUrl(url: string): Promise<void> {
   // Parsing also keeps the text from being read as an option.
-  const problem = await open(new URL(url).href, OPEN_PROBLEMS.noBrowser);
+  const { href, protocol } = new URL(url);
+  const isWeb = protocol === 'http:' || protocol === 'https:';
+  if (!isWeb && (await isUnhandled(protocol.slice(0, -1)))) throw new Error(OPEN_PROBLEMS.noProgram);
+  const problem = await open(href, isWeb ? OPEN_PROBLEMS.noBrowser : OPEN_PROBLEMS.noProgram);
   if (problem !== '') throw new Error(problem);
 }
 
 /** Opens a file or folder; answers an empty text, or what went wrong. */
 export async function openPath(path: string): Promise<string> {
   return path.startsWith('/') && existsSync(path) ? open(path, OPEN_PROBLEMS.noProgram) : OPEN_PROBLEMS.missing;
+}
+
+/** `xdg-open` hands a scheme that no program has registered to the web browser, and calls that a success. */
+async function isUnhandled(scheme: string): Promise<boolean> {
+  try {
+    const question = ['query', 'default', `x-scheme-handler/${scheme}`];
+    const { stdout } = await promisify(execFile)('xdg-mime', question, { timeout: SETTLED_MS });
+    return stdout.trim() === '';
+  } catch {
+    // Nobody says no, so it is worth the try.
+    return false;
+  }
 }
 
 function open(target: string, noProgram: string): Promise<string> {

@@ -1,0 +1,77 @@
+import {
+  type BoardProvider,
+  type BoardSnapshot,
+  type BoardSourceState,
+  type BoardSources,
+  type BoardTask,
+  LOOKBACK_DAYS,
+} from '../../shared/taskboard/board.js';
+
+export interface BoardEntry {
+  readonly file: string;
+  /** The file is named after its session; else its records only cite it. */
+  readonly isNamed: boolean;
+  /** Opens the session in its desktop app. */
+  readonly url: string | null;
+  readonly task: BoardTask;
+}
+
+/** What one read of both agents has found so far. */
+export class BoardScan {
+  readonly key: string;
+  readonly failed = new Set<BoardProvider>();
+  readonly unreadable = new Set<string>();
+  hasGaps = false;
+  done = 0;
+  total = 0;
+  /** The settings have changed: nobody waits for the rest. */
+  isAbandoned = false;
+  readonly #known = new Map<string, BoardEntry>();
+
+  constructor(readonly sources: BoardSources) {
+    this.key = sourcesKey(sources);
+  }
+
+  /** Files are read newest first, so of two copies of a session the first stays. */
+  add(entry: BoardEntry): void {
+    const rival = this.#known.get(entry.task.id);
+    if (!rival || (entry.isNamed && !rival.isNamed)) this.#known.set(entry.task.id, entry);
+  }
+
+  /** A file that cannot be read just now neither hides its session nor moves it to another group. */
+  keepLast(entry: BoardEntry): void {
+    this.add({ ...entry, task: { ...entry.task, lastKnown: true } });
+    this.unreadable.add(entry.task.id);
+  }
+
+  entry(id: string): BoardEntry | undefined {
+    const entry = this.#known.get(id);
+    return entry && !this.failed.has(entry.task.provider) ? entry : undefined;
+  }
+
+  entries(): BoardEntry[] {
+    return [...this.#known.values()].filter(({ task }) => !this.failed.has(task.provider));
+  }
+
+  snapshot(nowMs: number, isComplete: boolean): BoardSnapshot {
+    const source = (provider: BoardProvider, folder: string | null): BoardSourceState => {
+      if (folder === null) return { provider, state: 'disabled' };
+      return { provider, state: this.failed.has(provider) ? 'unavailable' : 'ok' };
+    };
+    return {
+      nowMs,
+      tasks: this.entries()
+        .map(({ task }) => task)
+        .sort((a, b) => b.updatedAt - a.updatedAt),
+      sources: [source('claude', this.sources.claudeProjectsDir), source('codex', this.sources.codexHome)],
+      lookbackDays: LOOKBACK_DAYS,
+      loading: isComplete ? null : { done: this.done, total: this.total },
+      unreadable: [...this.unreadable],
+      hasGaps: this.hasGaps,
+    };
+  }
+}
+
+export function sourcesKey({ claudeProjectsDir, codexHome }: BoardSources): string {
+  return JSON.stringify({ claudeProjectsDir, codexHome });
+}

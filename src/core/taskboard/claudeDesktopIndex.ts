@@ -1,0 +1,119 @@
+import path from 'node:path';
+import { asText, parseJsonRecord } from '../agents/parseHelpers.js';
+import { type FsDirEntry, type FsPort, readTextStart } from '../fs/fsPort.js';
+import { type FileVersion, isSameVersion } from './history/historyReader.js';
+import { asMoment } from './history/sessionHistory.js';
+import { fileVersions } from './listing.js';
+
+const DESKTOP_INDEX_TTL_MS = 15_000;
+const INDEX_FOLDER = 'claude-code-sessions';
+/** A file of the index has some kilobytes. */
+const INDEX_FILE_MAX_BYTES = 16 * 1024 * 1024;
+
+/** What Claude's desktop app knows of a session. */
+export interface DesktopSessionInfo {
+  readonly cliSessionId: string;
+  readonly desktopId: string;
+  readonly title: string;
+  readonly cwd: string;
+  readonly model: string;
+  readonly archived: boolean;
+  readonly lastActivityAt: number;
+}
+
+interface IndexFile {
+  readonly version: FileVersion;
+  readonly info: DesktopSessionInfo;
+}
+
+/** The desktop app keeps one JSON file for each session that it knows. */
+export class ClaudeDesktopIndex {
+  #files = new Map<string, IndexFile>();
+  #last: { readonly atMs: number; readonly sessions: ReadonlyMap<string, DesktopSessionInfo> } | null = null;
+
+  /** Without `roots`, those of this machine. */
+  constructor(
+    private readonly fs: FsPort,
+    private readonly roots?: readonly string[],
+  ) {}
+
+  /** By the id that Claude Code gives the session. Never fails. */
+  async sessions(nowMs: number): Promise<ReadonlyMap<string, DesktopSessionInfo>> {
+    if (this.#last && Math.abs(nowMs - this.#last.atMs) < DESKTOP_INDEX_TTL_MS) return this.#last.sessions;
+    const roots = this.roots ?? [...claudeDesktopIndexRoots(), ...(await this.#installationRoots())];
+    const paths = await Promise.all(roots.map((root) => this.#indexFiles(root)));
+    const files = new Map<string, IndexFile>();
+    for (const [file, version] of await fileVersions(paths.flat())) {
+      const known = this.#files.get(file);
+      // A file that is being written keeps what it said: an archived session must not flash up meanwhile.
+      const current =
+        version && !isSameVersion(version, known?.version) ? ((await this.#read(file, version)) ?? known) : known;
+      if (current) files.set(file, current);
+    }
+    this.#files = files;
+    const sessions = new Map([...files.values()].map(({ info }) => [info.cliSessionId, info]));
+    this.#last = { atMs: nowMs, sessions };
+    return sessions;
+  }
+
+  async #read(file: string, version: FileVersion): Promise<IndexFile | null> {
+    const record = parseJsonRecord(await readTextStart(this.fs, file, INDEX_FILE_MAX_BYTES));
+    if (!record) return null;
+    const info = {
+      cliSessionId: asText(record['cliSessionId']),
+      desktopId: asText(record['sessionId']),
+      title: asText(record['title']),
+      cwd: asText(record['cwd']),
+      model: asText(record['model']),
+      archived: record['isArchived'] === true,
+      lastActivityAt: asMoment(record['lastActivityAt']) ?? 0,
+    };
+    return { version, info };
+  }
+
+  async #indexFiles(folder: string): Promise<string[]> {
+    const found: string[][] = [];
+    for (const { name, isDirectory, isFile } of await this.#entries(folder)) {
+      if (isDirectory) found.push(await this.#indexFiles(path.join(folder, name)));
+      else if (isFile && name.endsWith('.json') && name !== 'scheduled-tasks.json')
+        found.push([path.join(folder, name)]);
+    }
+    return found.flat();
+  }
+
+  /** On Windows the app from the store, and newer versions, have a folder for each installation. */
+  async #installationRoots(): Promise<string[]> {
+    const local = process.env['LOCALAPPDATA'];
+    if (!local) return [];
+    const below = async (parent: string, pattern: RegExp, ...rest: string[]) =>
+      (await this.#entries(path.join(local, parent)))
+        .filter(({ name, isDirectory }) => isDirectory && pattern.test(name))
+        .map(({ name }) => path.join(local, parent, name, ...rest, INDEX_FOLDER));
+    return [
+      ...(await below('Packages', /^Claude_/i, 'LocalCache', 'Roaming', 'Claude')),
+      ...(await below('Claude-Data', /./)),
+    ];
+  }
+
+  /** Most of the places where the app could be do not exist. */
+  #entries(folder: string): Promise<readonly FsDirEntry[]> {
+    return this.fs.readdir(folder).catch(() => []);
+  }
+}
+
+export function claudeDesktopIndexRoots(
+  env = process.env,
+  platform = process.platform,
+  home = env['HOME'] ?? env['USERPROFILE'] ?? '',
+): string[] {
+  const below = (folder: string | undefined, ...rest: string[]) =>
+    folder ? [path.join(folder, ...rest, INDEX_FOLDER)] : [];
+  return [
+    ...new Set([
+      ...below(env['CLAUDE_DESKTOP_DATA']),
+      ...below(env['APPDATA'], 'Claude'),
+      ...(platform === 'darwin' ? below(home, 'Library', 'Application Support', 'Claude') : []),
+      ...below(env['LOCALAPPDATA'], 'Claude'),
+    ]),
+  ];
+}

@@ -1,0 +1,84 @@
+import { statSync } from 'node:fs';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { shorten } from '../../shared/base/text.js';
+import type { BoardProvider, BoardTask, BoardTaskDetail } from '../../shared/taskboard/board.js';
+import { isMissing } from '../fs/fsPort.js';
+import type { FileVersion } from './history/historyReader.js';
+import type { SessionHistory } from './history/sessionHistory.js';
+
+// What the listings of both agents have in common.
+
+export const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
+
+/** Of the agents' desktop apps. */
+export const APP_SCHEMES: Readonly<Record<BoardProvider, string>> = { claude: 'claude', codex: 'codex' };
+
+const PREVIEW_MAX = 500;
+/** The longest time for which status queries keep the recording waiting. */
+const STAT_SLICE_MS = 5;
+
+export interface Listing {
+  readonly sessions: readonly ListedSession[];
+  /** Files and folders that exist and could not be looked at. */
+  readonly gaps: readonly string[];
+}
+
+/** A session file before it is read. */
+export interface ListedSession {
+  readonly provider: BoardProvider;
+  /** Null where only the records can tell. */
+  readonly id: string | null;
+  readonly file: string;
+  /** When it last changed. */
+  readonly atMs: number;
+  readonly version?: FileVersion;
+  /** Null for a session that does not belong on the board. */
+  describe(history: SessionHistory): { readonly facts: SessionFacts; readonly url: string | null } | null;
+}
+
+/** What the agent's own index knows of a session. */
+export type SessionFacts = Pick<
+  BoardTask,
+  'id' | 'provider' | 'title' | 'project' | 'cwd' | 'model' | 'updatedAt' | 'canOpen'
+>;
+
+export function toTask(
+  { sessionId, ...history }: SessionHistory,
+  { id, provider, title, project, cwd, model, updatedAt, canOpen }: SessionFacts,
+): BoardTaskDetail {
+  return {
+    ...history,
+    id,
+    provider,
+    title,
+    project,
+    cwd,
+    model,
+    updatedAt: Math.max(updatedAt, history.updatedAt),
+    completionPreview: shorten(history.completionMessage, PREVIEW_MAX),
+    canOpen,
+    lastKnown: false,
+  };
+}
+
+/**
+ * Size and time of each file that still exists, null where they cannot be had. Asked synchronously in short slices:
+ * awaited one by one, the thousands of a machine would cost twenty times as much at every poll.
+ */
+export async function fileVersions(files: readonly string[]): Promise<Map<string, FileVersion | null>> {
+  const versions = new Map<string, FileVersion | null>();
+  let sliceEnd = performance.now() + STAT_SLICE_MS;
+  for (const file of files) {
+    try {
+      const { size, mtimeMs } = statSync(file);
+      versions.set(file, { size, mtimeMs });
+    } catch (error) {
+      if (!isMissing(error)) versions.set(file, null);
+    }
+    if (performance.now() > sliceEnd) {
+      await nextTurn();
+      sliceEnd = performance.now() + STAT_SLICE_MS;
+    }
+  }
+  return versions;
+}

@@ -1,0 +1,206 @@
+import assert from 'node:assert/strict';
+import { appendFileSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { type TestContext, test } from 'node:test';
+import Database from 'better-sqlite3';
+import type { JsonRecord } from '../../../src/core/agents/parseHelpers.js';
+import type { FsPort } from '../../../src/core/fs/fsPort.js';
+import { localFs } from '../../../src/core/fs/localFs.js';
+import { ClaudeHistoryParser } from '../../../src/core/taskboard/history/claudeHistoryParser.js';
+import { HistoryReader } from '../../../src/core/taskboard/history/historyReader.js';
+import { TaskBoard } from '../../../src/core/taskboard/taskBoard.js';
+import { DAY_MS } from '../../../src/shared/base/time.js';
+import { FakeClock } from '../../../src/shared/model/clock.js';
+import { tempFolder } from '../../support/tempFolder.js';
+import { claude, codex, jsonLines, START_MS, uuid } from './records.js';
+
+type Watch = (target: string, offset?: number) => unknown;
+
+/** The machine's files, with a word from the test before each read and listing. */
+function watchedFs(before: Watch): FsPort {
+  return {
+    path,
+    stat: (file) => localFs.stat(file),
+    read: async (file, offset, length) => {
+      await before(file, offset);
+      return localFs.read(file, offset, length);
+    },
+    readdir: async (folder) => {
+      await before(folder);
+      return localFs.readdir(folder);
+    },
+  };
+}
+
+function machine(t: TestContext, before: Watch = () => {}, firstAnswerMs = 60_000) {
+  const home = tempFolder(t);
+  const clock = new FakeClock(START_MS);
+  const sources = { claudeProjectsDir: path.join(home, 'projects'), codexHome: path.join(home, 'codex') };
+  const desktopIndexRoots = [path.join(home, 'desktop')];
+  const board = new TaskBoard({ now: () => clock.now(), firstAnswerMs, desktopIndexRoots, fs: watchedFs(before) });
+  const write = (name: string, text: string, ageMs = 0) => {
+    const file = path.join(home, name);
+    mkdirSync(path.dirname(file), { recursive: true });
+    writeFileSync(file, text);
+    utimesSync(file, new Date(START_MS - ageMs), new Date(START_MS - ageMs));
+    return file;
+  };
+  const session = (name: string, title: string, ageMs = 0, more = {}) =>
+    write(
+      `projects/${name}.jsonl`,
+      jsonLines([claude.user(title, more), claude.says('Done.', 'end_turn')], START_MS - ageMs),
+      ageMs,
+    );
+  const poll = () => {
+    clock.advance(3000);
+    return board.snapshot(sources);
+  };
+  return { board, sources, write, session, poll };
+}
+
+test('every record is fed once: across half a line, a failed read and a file that was cut', async (t) => {
+  const file = path.join(tempFolder(t), 'session.jsonl');
+  const seen: unknown[] = [];
+  let failures = 1;
+  const reader = new HistoryReader(
+    () => ({
+      record: ({ n }) => {
+        seen.push(n);
+        if (n === 'bad') throw new Error('the parser failed');
+      },
+      result: () => new ClaudeHistoryParser().result(0, 0),
+    }),
+    watchedFs((_, offset = 0) => {
+      if (offset > 1_000_000 && failures-- > 0) throw new Error('locked');
+    }),
+  );
+  const fed = async () => {
+    const answer = await reader.read(file, 0);
+    return [...seen.splice(0), ...(typeof answer === 'string' ? [answer] : [])];
+  };
+  assert.deepEqual(await fed(), ['gone']);
+  writeFileSync(file, '\uFEFF{"n":1}\r\n\n[2]\nno JSON\n{"n":');
+  assert.deepEqual(await fed(), [1]);
+  appendFileSync(file, `2}\n{"n":3,"long":"${'ä'.repeat(600_000)}"}\n`);
+  assert.deepEqual(await fed(), [2, 'unreadable']);
+  assert.deepEqual(await fed(), [3]);
+  writeFileSync(file, '{"n":4}\n{"n":"bad"}\n');
+  assert.deepEqual(await fed(), [4, 'bad', 'unreadable']);
+  assert.deepEqual(await fed(), ['unreadable']);
+  writeFileSync(file, '{"n":5}\n');
+  assert.deepEqual(await fed(), [5]);
+});
+
+test('the board holds each Claude Code session of the last 30 days once, as the desktop app names it', async (t) => {
+  const { board, session, write, poll } = machine(t);
+  session(`a/${uuid(1)}`, 'Newest copy', 2000, { cwd: 'C:\\work\\billing\\' });
+  session(`b/${uuid(1)}`, 'Older copy', 3000);
+  session('a/cites', 'Only cites it', 1000, { sessionId: uuid(1) });
+  session('a/other', 'Named by its records', 4000, { sessionId: uuid(2) });
+  session(`a/${uuid(3)}`, 'Too old', 31 * DAY_MS);
+  session(`a/${uuid(4)}`, 'Archived');
+  session(`a/${uuid(1)}/subagents/${uuid(5)}`, 'Subagent');
+  write(
+    'desktop/x/2.json',
+    JSON.stringify({ cliSessionId: uuid(2), sessionId: `local_${uuid(9)}`, title: 'From the app' }),
+  );
+  write('desktop/x/4.json', JSON.stringify({ cliSessionId: uuid(4), isArchived: true }));
+  write('desktop/x/half.json', '{"cliSess');
+
+  const { tasks, sources, loading } = await poll();
+  assert.deepEqual(
+    tasks.map(({ title, project, canOpen }) => [title, project, canOpen]),
+    [
+      ['Newest copy', 'billing', false],
+      ['From the app', '', true],
+    ],
+  );
+  assert.deepEqual([sources.map(({ state }) => state), loading], [['ok', 'unavailable'], null]);
+  assert.equal(board.openUrl(`claude:${uuid(2)}`), `claude://code/continue?session=local_${uuid(9)}`);
+  assert.ok(!('activity' in (tasks[0] ?? {})));
+  assert.equal((await board.detail(`claude:${uuid(1)}`))?.activity.length, 2);
+});
+
+test('what cannot be read keeps its sessions as last known, and what is deleted leaves', async (t) => {
+  let locked: string | null = null;
+  const { board, session, poll } = machine(t, (target) => {
+    if (target === locked) throw Object.assign(new Error('locked'), { code: 'EBUSY' });
+  });
+  const id = `claude:${uuid(1)}`;
+  const file = session(`a/${uuid(1)}`, 'Invoices');
+  const state = async () => {
+    const { tasks, unreadable, hasGaps } = await poll();
+    return [tasks.map(({ status, lastKnown }) => `${status} ${lastKnown}`), unreadable, hasGaps];
+  };
+  assert.deepEqual(await state(), [['idle false'], [], false]);
+  appendFileSync(file, jsonLines([claude.user('And the credit notes')]));
+  locked = file;
+  assert.deepEqual(await state(), [['idle true'], [id], false]);
+  assert.equal((await board.detail(id))?.completionTruncated, true);
+  locked = path.dirname(file);
+  assert.deepEqual(await state(), [['idle true'], [id], true]);
+  locked = null;
+  assert.deepEqual(await state(), [['running false'], [], false]);
+  rmSync(file);
+  assert.equal(await board.detail(id), null);
+  assert.deepEqual(await state(), [[], [], false]);
+});
+
+test('a first read answers with the newest sessions, and gives way when the settings change', async (t) => {
+  const reached = Promise.withResolvers<void>();
+  const release = Promise.withResolvers<void>();
+  const read: string[] = [];
+  const { board, sources, session, poll } = machine(
+    t,
+    (target, offset) => {
+      if (offset === undefined || read.push(target) < 2) return undefined;
+      reached.resolve();
+      return release.promise;
+    },
+    0,
+  );
+  for (const number of [3, 1, 2]) session(`a/${uuid(number)}`, `Session ${number}`, number * 1000);
+  await poll();
+  await reached.promise;
+  const { tasks, loading } = await poll();
+  assert.deepEqual([tasks.map(({ title }) => title), loading], [['Session 1'], { done: 1, total: 3 }]);
+
+  const switchedOff = board.snapshot({ ...sources, claudeProjectsDir: null });
+  release.resolve();
+  assert.deepEqual((await switchedOff).tasks, []);
+  assert.equal(read.length, 2);
+});
+
+test('Codex threads come from the newest state database, which may be locked for a moment', async (t) => {
+  const { board, write, poll } = machine(t);
+  write('codex/state_9.sqlite', 'no database');
+  const db = new Database(write('codex/state_10.sqlite', ''));
+  t.after(() => db.close());
+  db.exec('CREATE TABLE threads (id, name, title, cwd, updated_at, rollout_path, model, project_id, archived, source)');
+  const thread = (
+    number: number,
+    source: string,
+    archived: number,
+    records: JsonRecord[] = [codex.event('task_started')],
+  ) => {
+    const rollout = write(`codex/sessions/${number}.jsonl`, jsonLines(records));
+    db.prepare("INSERT INTO threads VALUES (?, '', 'First line\nsecond', '/work/search', ?, ?, 'gpt', 'p', ?, ?)").run(
+      uuid(number),
+      START_MS / 1000,
+      `\\\\?\\${rollout}`,
+      archived,
+      source,
+    );
+  };
+  thread(1, 'cli', 0);
+  thread(2, 'cli', 1);
+  thread(3, 'subagent', 0);
+  const listed = async () => (await poll()).tasks.map(({ title, project, status }) => [title, project, status]);
+  assert.deepEqual(await listed(), [['First line', 'search', 'running']]);
+  assert.equal(board.openUrl(uuid(1)), `codex://threads/${uuid(1)}`);
+
+  // The timer can only release the lock if the board does not wait on the thread.
+  db.exec("BEGIN EXCLUSIVE; CREATE TABLE projects (id, name); INSERT INTO projects VALUES ('p', 'Portal')");
+  setTimeout(() => db.exec('COMMIT'), 50);
+  assert.deepEqual(await listed(), [['First line', 'Portal', 'running']]);
+});
