@@ -1,8 +1,9 @@
 import type { UiTab } from '../shared/bridge/status.js';
 import type { Area, DataArea, DayViewArea, InsightsArea, PairingArea, SettingsArea } from './areaContract.js';
+import { AgentsTab } from './tabs/agents/agentsTab.js';
 import { DataTab } from './tabs/data/dataTab.js';
 import { DayViewTab } from './tabs/dayView/dayViewTab.js';
-import { EmptyArea, EmptyInsights } from './tabs/emptyAreas.js';
+import { EmptyInsights } from './tabs/emptyAreas.js';
 import { PairingTab } from './tabs/pairing/pairingTab.js';
 import { LazySettings } from './tabs/settings/lazySettings.js';
 
@@ -17,7 +18,7 @@ export interface Areas extends Readonly<Record<UiTab, Area>> {
 export function createAreas(panelOf: (tab: UiTab) => HTMLElement): Areas {
   return {
     heute: new DayViewTab(panelOf('heute')),
-    agenten: new EmptyArea(panelOf('agenten')),
+    agenten: new AgentsTab(panelOf('agenten')),
     auswertungen: new EmptyInsights(panelOf('auswertungen')),
     koppeln: new PairingTab(panelOf('koppeln')),
     einstellungen: new LazySettings(panelOf('einstellungen')),

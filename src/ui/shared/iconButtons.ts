@@ -10,12 +10,13 @@ export function smallIcon(path: string, className = ''): SVGSVGElement {
   );
 }
 
-/** A button without a word: its label is its name and its hint. */
-export function iconButton(path: string, label: string, className: string): HTMLButtonElement {
+/** A button without a word: its label is its name and its hint; `detail` says what it does. */
+export function iconButton(path: string, label: string, className: string, detail = ''): HTMLButtonElement {
   const button = append(el('button', `btn btn-quiet btn-icon-only ${className}`.trim()), smallIcon(path));
   button.type = 'button';
   button.ariaLabel = label;
-  attachHint(button, label);
+  if (detail !== '') button.ariaDescription = detail;
+  attachHint(button, detail === '' ? label : `${label}. ${detail}`);
   return button;
 }
 

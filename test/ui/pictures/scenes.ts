@@ -4,7 +4,9 @@ import { fullDay } from '../../support/fullDay.js';
 import type { PageOptions, StagedPage } from '../../support/pages.js';
 import { BOOTSTRAP, STATUS, trackerAnswers } from '../../support/trackerAnswers.js';
 import { dayAnswers } from '../dayPage.js';
+import { AGENTS_SCENES } from './agentsScenes.js';
 import { DATA_SCENES } from './dataScenes.js';
+
 import { DAY_SCENES } from './dayScenes.js';
 import { showKit } from './kit.js';
 import { NOTE_SCENES } from './noteScenes.js';
@@ -96,6 +98,7 @@ export const SCENES: readonly Scene[] = [
   },
   ...DAY_SCENES,
   ...PANEL_SCENES,
+  ...AGENTS_SCENES,
   ...PAIRING_SCENES,
   ...NOTE_SCENES,
   ...SETTINGS_SCENES,
