@@ -75,6 +75,12 @@ export interface DesktopShell {
 
 export type PathKind = 'appData' | 'userData' | 'temp' | 'app' | 'resources' | 'exe';
 
+/** A program and what it is given; no shell reads either. */
+export interface StartCommand {
+  readonly executable: string;
+  readonly args: readonly string[];
+}
+
 /** Where things lie, answered from the first moment of the process on. */
 export interface ShellPaths {
   /** True for an installed build, false for a run from the sources. */
@@ -85,6 +91,8 @@ export interface ShellPaths {
   setIdentity(name: string, windowsIdSuffix?: '.uitest' | '.demoshots' | '.demo'): void;
   /** The folder or file of that kind; `userData` throws until it was set. */
   path(kind: PathKind): string;
+  /** Starts this program again from any folder, without the flags of this run. `exe` alone is only its runtime. */
+  startCommand(): StartCommand;
   /** Fixes the folder of this run, before `ready`. It must exist. */
   setUserData(folder: string): void;
 }
@@ -365,10 +373,10 @@ export interface ShellPower {
   onSessionEnd(run: (phase: string, reasons: readonly string[]) => void): Off;
 }
 
-/** Whether the installed program starts with the session (Windows, macOS). Both throw where it cannot be had. */
+/** Whether a command is run when the session starts (Windows, macOS). Both throw where it cannot be had. */
 export interface ShellLoginItem {
-  get(): boolean;
-  set(on: boolean): void;
+  get(command: StartCommand): boolean;
+  set(on: boolean, command: StartCommand): void;
 }
 
 /** Keeps texts so that only this user can read them. */

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, mkdirSync } from 'node:fs';
-import type { Gone, HelperGone, Off, PathKind, ShellApp, SystemDesktop } from './contract.js';
+import type { Gone, HelperGone, Off, PathKind, ShellApp, StartCommand, SystemDesktop } from './contract.js';
 
 const SHELL = '/bin/sh';
 
@@ -48,6 +48,10 @@ export class ProcessApp implements ShellApp {
 
   path(kind: PathKind): string {
     return this.system.paths.path(kind);
+  }
+
+  startCommand(): StartCommand {
+    return this.system.paths.startCommand();
   }
 
   setUserData(folder: string): void {

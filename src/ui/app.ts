@@ -8,19 +8,20 @@ import { CalendarHint } from './calendarHint.js';
 import { ConsentBanner } from './consentBanner.js';
 import { featuredDemoDays } from './demoBar.js';
 import { DemoMarks } from './demoMarks.js';
+import { LegacyCopiesNotice } from './legacyCopies.js';
+import { RailUpdate, supportDetails } from './railUpdate.js';
 import { RecordingCard } from './recordingCard.js';
 import { byId } from './shared/byId.js';
 import { isUiTab, lastTab, rememberTab, takeReloadTarget } from './shared/reloadTarget.js';
 import { attachHint, hideTooltip } from './shared/tooltip.js';
 import { WindowVisibility } from './shared/windowVisibility.js';
 import { installTestHook } from './testHook.js';
-import { VersionLine } from './versionLine.js';
 
 /** The program of the main page: its rail, its areas and what the main process pushes to them. */
 export class App {
   readonly #areas = createAreas((tab) => byId(`panel-${tab}`));
   readonly #card = new RecordingCard((status) => this.#drawStatus(status));
-  readonly #version = new VersionLine();
+  readonly #update = new RailUpdate();
   readonly #hint = new CalendarHint({ pair: () => this.select('koppeln') });
   readonly #consent = new ConsentBanner({
     explain: () => this.#openSettings('g:privacy'),
@@ -82,7 +83,7 @@ export class App {
     for (const tab of UI_TABS) byId(`tabbutton-${tab}`).addEventListener('click', () => this.select(tab));
     byId('rec-privacy-link').addEventListener('click', () => this.select('einstellungen'));
     document.querySelector('.rail > .rec-card')?.before(this.#hint.element);
-    document.querySelector('.rail')?.append(this.#version.element);
+    document.querySelector('.rail')?.append(this.#update.card, this.#update.foot);
   }
 
   #wireAreas(): void {
@@ -138,6 +139,8 @@ export class App {
     }
     this.#drawStatus(bootstrap.status);
     this.#consent.draw(config.telemetry);
+    this.#update.setAppVersion(appVersion);
+    if (!uitest && !demo) void new LegacyCopiesNotice().start();
     if (uitest) {
       heute.startInDetailsForTest();
       installTestHook(heute);
@@ -146,6 +149,8 @@ export class App {
 
   #listen(): void {
     tracker.onStatus((status) => this.#drawStatus(status));
+    tracker.onUpdateStatus((update) => this.#update.setUpdate(update));
+    this.#update.start();
     tracker.onNotesChanged(() => this.#areas.heute.reloadNotes());
     tracker.onWindowVisibility((visible) => this.#visibility.setWindowVisible(visible));
     const observe = () => this.#visibility.setDocumentHidden(document.visibilityState === 'hidden');
@@ -170,7 +175,7 @@ export class App {
     this.#hint.setApiEnabled(status.apiEnabled);
     if (!this.#bootstrap) return;
     this.#card.draw(status, this.#bootstrap.demo !== undefined);
-    this.#version.draw(this.#bootstrap, status);
+    this.#update.setDetails(supportDetails(this.#bootstrap, status));
   }
 
   #setWindowHidden(hidden: boolean): void {

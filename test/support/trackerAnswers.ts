@@ -1,3 +1,4 @@
+import type { UiUpdateStatus } from '../../src/shared/bridge/data.js';
 import type { UiBootstrap, UiLocale, UiStatus } from '../../src/shared/bridge/status.js';
 import type { TrackerAnswers, TrackerChannel } from '../../src/shared/bridge/trackerApi.js';
 import { parseConfig } from '../../src/shared/config/schema.js';
@@ -37,6 +38,18 @@ export const BOOTSTRAP: UiBootstrap = {
   autostart: { supported: true, enabled: true, hint: '' },
 };
 
+export const UPDATE: UiUpdateStatus = {
+  phase: 'idle',
+  currentVersion: '0.9.0',
+  availableVersion: null,
+  progress: null,
+  lastCheckMs: null,
+  message: null,
+  preview: false,
+  feed: 'https://download.orvane.example/download/novlet/',
+  feedOverridden: false,
+};
+
 export const LOCALES: Readonly<Record<UiLocale['language'], UiLocale>> = {
   de: { language: 'de', formatLocale: 'de-AT', systemLanguage: 'de' },
   en: { language: 'en', formatLocale: 'en-GB', systemLanguage: 'en' },
@@ -59,6 +72,8 @@ export function trackerAnswers(different: Answers = {}): Answers {
       requests: [],
     },
     'tracker:config-get': BOOTSTRAP.config,
+    'tracker:update-status': UPDATE,
+    'tracker:legacy-copies': { copies: [], error: '' },
     'tracker:process-names': [],
     'tracker:data-info': () => {
       throw new Error('nothing is recorded');

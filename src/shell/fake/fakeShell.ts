@@ -15,6 +15,7 @@ import type {
   PowerEvent,
   Rect,
   Sender,
+  StartCommand,
   ThemeSource,
   WindowOptions,
 } from '../contract.js';
@@ -120,6 +121,7 @@ class FakeApp {
   name = '';
   exitCode: number | null = null;
   scaleFactor = 1;
+  entryScript = '/opt/novlet/main.js';
   readonly paths: Record<PathKind, string> = {
     appData: os.tmpdir(),
     userData: os.tmpdir(),
@@ -135,6 +137,9 @@ class FakeApp {
   }
   path(kind: PathKind): string {
     return this.paths[kind];
+  }
+  startCommand(): StartCommand {
+    return { executable: this.paths.exe, args: [this.entryScript] };
   }
   setUserData(folder: string): void {
     this.paths.userData = folder;

@@ -2,7 +2,7 @@ import { chmodSync, existsSync, readFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { PathKind, ShellPaths } from '../contract.js';
+import type { PathKind, ShellPaths, StartCommand } from '../contract.js';
 
 export class LinuxPaths implements ShellPaths {
   readonly packaged: boolean;
@@ -31,6 +31,11 @@ export class LinuxPaths implements ShellPaths {
 
   setIdentity(name: string): void {
     this.#name = name;
+  }
+
+  startCommand(): StartCommand {
+    // Node.js has made the path of the entry script absolute.
+    return { executable: process.execPath, args: process.argv.slice(1, 2) };
   }
 
   setUserData(folder: string): void {

@@ -1,6 +1,12 @@
 import { append, el, svgEl } from './elements.js';
 import { attachHint } from './tooltip.js';
 
+/** Lines on a grid of 24 units, like the icons of the rail. */
+export function lineIcon(path: string, className = ''): SVGSVGElement {
+  const attributes = { viewBox: '0 0 24 24', 'aria-hidden': 'true' };
+  return append(svgEl('svg', { class: `icon ${className}`.trim(), ...attributes }), svgEl('path', { d: path }));
+}
+
 /** Lines on a grid of 16 units. */
 export function smallIcon(path: string, className = ''): SVGSVGElement {
   const attributes = { viewBox: '0 0 16 16', 'aria-hidden': 'true', focusable: 'false' };

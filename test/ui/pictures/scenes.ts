@@ -13,6 +13,7 @@ import { NOTE_SCENES } from './noteScenes.js';
 import { PAIRING_SCENES } from './pairingScenes.js';
 import { PANEL_SCENES } from './panelScenes.js';
 import { SETTINGS_SCENES } from './settingsScenes.js';
+import { UPDATE_SCENES } from './updateScenes.js';
 
 /** One state of a page that is worth looking at, in every theme, language and width. */
 export interface Scene {
@@ -96,6 +97,7 @@ export const SCENES: readonly Scene[] = [
       },
     }),
   },
+  ...UPDATE_SCENES,
   ...DAY_SCENES,
   ...PANEL_SCENES,
   ...AGENTS_SCENES,
