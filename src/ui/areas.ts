@@ -3,7 +3,7 @@ import type { Area, DataArea, DayViewArea, InsightsArea, PairingArea, SettingsAr
 import { AgentsTab } from './tabs/agents/agentsTab.js';
 import { DataTab } from './tabs/data/dataTab.js';
 import { DayViewTab } from './tabs/dayView/dayViewTab.js';
-import { EmptyInsights } from './tabs/emptyAreas.js';
+import { LazyInsights } from './tabs/insights/lazyInsights.js';
 import { PairingTab } from './tabs/pairing/pairingTab.js';
 import { LazySettings } from './tabs/settings/lazySettings.js';
 
@@ -19,7 +19,7 @@ export function createAreas(panelOf: (tab: UiTab) => HTMLElement): Areas {
   return {
     heute: new DayViewTab(panelOf('heute')),
     agenten: new AgentsTab(panelOf('agenten')),
-    auswertungen: new EmptyInsights(panelOf('auswertungen')),
+    auswertungen: new LazyInsights(panelOf('auswertungen')),
     koppeln: new PairingTab(panelOf('koppeln')),
     einstellungen: new LazySettings(panelOf('einstellungen')),
     daten: new DataTab(panelOf('daten')),

@@ -137,7 +137,7 @@ function folderName({ workTree }: RepoInfo): string {
 }
 
 /** Numbers from 0 to 1 that look random and depend on the seed alone. */
-function randomNumbers(seed: number): () => number {
+export function randomNumbers(seed: number): () => number {
   let state = seed >>> 0;
   return () => {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;

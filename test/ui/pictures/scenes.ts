@@ -8,6 +8,7 @@ import { AGENTS_SCENES } from './agentsScenes.js';
 import { DATA_SCENES } from './dataScenes.js';
 
 import { DAY_SCENES } from './dayScenes.js';
+import { INSIGHTS_SCENES } from './insightsScenes.js';
 import { showKit } from './kit.js';
 import { NOTE_SCENES } from './noteScenes.js';
 import { PAIRING_SCENES } from './pairingScenes.js';
@@ -101,6 +102,7 @@ export const SCENES: readonly Scene[] = [
   ...DAY_SCENES,
   ...PANEL_SCENES,
   ...AGENTS_SCENES,
+  ...INSIGHTS_SCENES,
   ...PAIRING_SCENES,
   ...NOTE_SCENES,
   ...SETTINGS_SCENES,

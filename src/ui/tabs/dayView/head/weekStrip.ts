@@ -1,3 +1,4 @@
+import { mondayOf } from '../../../../shared/analytics/aggregate/dayKeys.js';
 import {
   dayKeyToStartMs,
   formatDayLong,
@@ -55,7 +56,7 @@ export class WeekStripPart {
   /** @param shownActiveMs the active time of the shown day from its signals; null while they are not loaded */
   build(dayKey: string, shownActiveMs: number | null): HTMLElement {
     const today = todayKey();
-    const monday = weekStartOf(dayKey);
+    const monday = mondayOf(dayKey);
     this.#shownDay = dayKey;
     if (shownActiveMs !== null) this.#activeMs.set(dayKey, shownActiveMs);
 
@@ -67,7 +68,7 @@ export class WeekStripPart {
     const previous = iconButton('previous', 'week-step', t({ de: 'Vorwoche', en: 'Previous week' }));
     previous.addEventListener('click', () => this.select(shiftDayKey(dayKey, -7)));
     const next = iconButton('next', 'week-step', t({ de: 'Folgewoche', en: 'Next week' }));
-    next.disabled = monday === weekStartOf(today);
+    next.disabled = monday === mondayOf(today);
     next.addEventListener('click', () => {
       const [earlier = today] = [shiftDayKey(dayKey, 7), today].sort();
       this.select(earlier);
@@ -168,12 +169,6 @@ export class WeekStripPart {
     field.ariaLabel = [title, ...active.map((time) => `${label} ${time}`), ...footnotes].join(', ');
     refreshTooltip(field);
   }
-}
-
-/** The Monday of the day's week. */
-export function weekStartOf(dayKey: string): string {
-  const startMs = dayKeyToStartMs(dayKey);
-  return startMs === null ? dayKey : shiftDayKey(dayKey, -((new Date(startMs).getDay() + 6) % 7));
 }
 
 function iconButton(icon: keyof typeof ICONS, className: string, label: string): HTMLButtonElement {
