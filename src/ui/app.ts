@@ -15,6 +15,7 @@ import { byId } from './shared/byId.js';
 import { isUiTab, lastTab, rememberTab, takeReloadTarget } from './shared/reloadTarget.js';
 import { attachHint, hideTooltip } from './shared/tooltip.js';
 import { WindowVisibility } from './shared/windowVisibility.js';
+import { setOverviewPaneDefaultCollapsed } from './tabs/dayView/storedChoices.js';
 import { installTestHook } from './testHook.js';
 
 /** The program of the main page: its rail, its areas and what the main process pushes to them. */
@@ -132,6 +133,7 @@ export class App {
     auswertungen.setEnvironment({ appVersion, platform, uitest });
     heute.setPlatform(platform);
     if (demo) {
+      setOverviewPaneDefaultCollapsed(true);
       this.#demo = new DemoMarks(demo, {
         showDay: (dayKey) => this.#showDemoDay(dayKey),
         pairingChanged: () => this.#pairingChanged(),

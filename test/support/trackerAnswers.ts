@@ -1,3 +1,5 @@
+import { DEFAULT_BRAIN_SETTINGS } from '../../src/core/brain/settingsStore.js';
+import type { BrainSettingsView } from '../../src/shared/bridge/assistant.js';
 import type { UiUpdateStatus } from '../../src/shared/bridge/data.js';
 import type { UiBootstrap, UiLocale, UiStatus } from '../../src/shared/bridge/status.js';
 import type { TrackerAnswers, TrackerChannel } from '../../src/shared/bridge/trackerApi.js';
@@ -50,6 +52,15 @@ export const UPDATE: UiUpdateStatus = {
   feedOverridden: false,
 };
 
+export const NO_MODEL: BrainSettingsView = {
+  ...DEFAULT_BRAIN_SETTINGS,
+  hasKey: false,
+  hasClaudeKey: false,
+  keyUnreadable: false,
+  claudeKeyUnreadable: false,
+  encryptionAvailable: true,
+};
+
 export const LOCALES: Readonly<Record<UiLocale['language'], UiLocale>> = {
   de: { language: 'de', formatLocale: 'de-AT', systemLanguage: 'de' },
   en: { language: 'en', formatLocale: 'en-GB', systemLanguage: 'en' },
@@ -75,6 +86,7 @@ export function trackerAnswers(different: Answers = {}): Answers {
     'tracker:update-status': UPDATE,
     'tracker:legacy-copies': { copies: [], error: '' },
     'tracker:process-names': [],
+    'brain:get': NO_MODEL,
     'tracker:data-info': () => {
       throw new Error('nothing is recorded');
     },

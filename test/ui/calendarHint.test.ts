@@ -81,7 +81,7 @@ test('a calendar that is allowed in the prompt shows at once in the window behin
   await page.run(() => localStorage.clear());
   await page.run(() => location.reload());
   await page.appears('.rail-hint:not([hidden])');
-  await page.appears('.today-main');
+  await page.appears('.simple-main');
 
   pairing = paired;
   page.window.push('tracker:pairing-requests-changed', []);

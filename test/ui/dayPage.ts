@@ -1,5 +1,6 @@
 import type { UiDay } from '../../src/shared/bridge/day.js';
 import type { UiPairing } from '../../src/shared/bridge/pairing.js';
+import { analyticsOf, topicBlocksOf } from '../support/dayEvaluation.js';
 import type { StagedPage } from '../support/pages.js';
 import { trackerAnswers } from '../support/trackerAnswers.js';
 
@@ -35,6 +36,8 @@ export function dayAnswers(
         dayKey,
         activeMs: (WEEK_HOURS[i] ?? 0) * 3_600_000,
       })),
+    'tracker:analytics': (payload) => analyticsOf(dayOf((payload as { fromDayKey: string }).fromDayKey)),
+    'tracker:topic-blocks': (payload) => topicBlocksOf(dayOf((payload as { dayKey: string }).dayKey)),
     'tracker:pairing': PAIRED,
     ...different,
   });

@@ -1,4 +1,5 @@
 import { startOfLocalDay } from '../attribution/localDays.js';
+import { oneLine } from '../base/text.js';
 import { type BookingRow, bookedSpan, type EntityDescription } from '../booking/bookingRow.js';
 import { type BookingModel, deriveBookingTemplates } from '../booking/bookingTemplates.js';
 import type { ProposalTopic } from '../bridge/assistant.js';
@@ -85,5 +86,5 @@ function numbered(targets: readonly Omit<BrainCandidate, 'id'>[]): BrainCandidat
 }
 
 function onOneLine(text: string): string {
-  return text.replace(/[\s\p{Cc}]+/gu, ' ').trim();
+  return oneLine(text.replace(/\p{Cc}/gu, ' '));
 }

@@ -11,6 +11,7 @@ import { DAY_SCENES } from './dayScenes.js';
 import { INSIGHTS_SCENES } from './insightsScenes.js';
 import { showKit } from './kit.js';
 import { NOTE_SCENES } from './noteScenes.js';
+import { OVERVIEW_SCENES } from './overviewScenes.js';
 import { PAIRING_SCENES } from './pairingScenes.js';
 import { PANEL_SCENES } from './panelScenes.js';
 import { SETTINGS_SCENES } from './settingsScenes.js';
@@ -103,6 +104,7 @@ export const SCENES: readonly Scene[] = [
   ...PANEL_SCENES,
   ...AGENTS_SCENES,
   ...INSIGHTS_SCENES,
+  ...OVERVIEW_SCENES,
   ...PAIRING_SCENES,
   ...NOTE_SCENES,
   ...SETTINGS_SCENES,

@@ -1,4 +1,4 @@
-import type { BrainProblem } from '../../../shared/bridge/assistant.js';
+import type { BrainProblem, ProposedBlock } from '../../../shared/bridge/assistant.js';
 import { type BilingualText, t } from '../../../shared/i18n/texts.js';
 import { append, el } from '../elements.js';
 import { errorText } from '../errorText.js';
@@ -97,6 +97,12 @@ export function copyControl(label: string, copied: string, focusKey: string, con
     note.classList.toggle('is-problem', !isCopied);
   });
   return [note, button];
+}
+
+export function proposedTarget({ target }: ProposedBlock): HTMLElement {
+  return target === null
+    ? el('span', 'brain-target is-unknown', t({ de: 'unbekannt', en: 'unknown' }))
+    : el('span', 'brain-target', target);
 }
 
 /** The folded record of what left the computer, with remarks above it. */

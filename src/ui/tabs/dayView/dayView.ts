@@ -18,13 +18,12 @@ import { buildCalendarLink, showCalendarProblem } from './head/calendarLink.js';
 import { TotalsRow } from './head/totalsRow.js';
 import { WeekStripPart } from './head/weekStrip.js';
 import { isLiveDay } from './helpers.js';
-import { idleSimpleView } from './idleParts.js';
 import { Legend } from './legend/legend.js';
 import { ModeSwitch } from './modeSwitch.js';
+import { SimpleView } from './overview/simpleView.js';
 import { listenToPage } from './pageInput.js';
 import { RightPanel } from './panel/rightPanel.js';
-import { applyPanelWidth } from './panelWidth.js';
-import type { LegendPart, RightPanelPart, SelectionPart, SimpleView, TimelineKeysPart, ZoomPart } from './parts.js';
+import type { LegendPart, RightPanelPart, SelectionPart, TimelineKeysPart, ZoomPart } from './parts.js';
 import { AxisSelection } from './selection.js';
 import { readDayMode, readPanelWidth, readZoomMode, writeDayMode } from './storedChoices.js';
 import { TimelineLayoutPart } from './timeline/timelineLayout.js';
@@ -79,7 +78,7 @@ export class DayView implements DayViewHost {
   /** The pinned colours that the page carries. */
   freeColours: readonly string[] = [];
 
-  readonly simpleView: SimpleView = idleSimpleView;
+  readonly simpleView = new SimpleView(this);
   readonly legendPart: LegendPart = new Legend(this);
   readonly layoutPart = new TimelineLayoutPart(this, createTracks(this));
   readonly zoomPart: ZoomPart = new AxisZoom(this);
@@ -87,8 +86,6 @@ export class DayView implements DayViewHost {
   readonly selectionPart: SelectionPart = new AxisSelection(this);
   readonly rightPanelPart: RightPanelPart = new RightPanel(this);
   readonly weekPart = new WeekStripPart((dayKey) => void this.load(dayKey));
-
-  readonly #hasOverview = this.simpleView !== idleSimpleView;
 
   readonly #totals = new TotalsRow();
   readonly #modeSwitch = new ModeSwitch((mode) => this.setMode(mode));
@@ -110,7 +107,6 @@ export class DayView implements DayViewHost {
       moveClock: () => this.#moveClock(),
       moveAge: () => this.#moveAge(),
     });
-    if (!this.#hasOverview) this.mode = 'details';
     this.#modeSwitch.element.hidden = true;
     this.#modeSwitch.show(this.mode);
     document.getElementById('tabbutton-heute')?.after(this.#modeSwitch.element);
@@ -142,7 +138,7 @@ export class DayView implements DayViewHost {
   }
 
   async activate(): Promise<void> {
-    this.#modeSwitch.element.hidden = !this.#hasOverview;
+    this.#modeSwitch.element.hidden = false;
     // Meanwhile an assistant may have been set up, a calendar paired and a day deleted.
     this.calendarProblem = '';
     this.simpleView.invalidate();
@@ -241,13 +237,14 @@ export class DayView implements DayViewHost {
     const focusKey = focusedKey(this.panel);
     this.keysPart.beforeRedraw();
     this.weekPart.beforeRedraw();
-    const restoreScroll = scrollPlaces(this.panel);
+    const scrollLeft = this.panel.querySelector('.tl-scroll')?.scrollLeft ?? 0;
 
-    clear(this.panel);
+    const day = this.#feed.error === null ? this.day : null;
+    // The overview draws itself in place.
+    if (!day || this.mode !== 'simple' || !this.simpleView.element.isConnected) clear(this.panel);
     this.panel.classList.toggle('is-simple', this.mode === 'simple');
     this.drawn = new DrawState();
     const result = { counts: {}, problems: [] };
-    const day = this.#feed.error === null ? this.day : null;
     const header = this.#buildHeader(day);
     if (day) {
       const model = buildDayModel(day);
@@ -255,12 +252,12 @@ export class DayView implements DayViewHost {
       applyFreeColours(model.legend.freeColours, this.freeColours);
       this.freeColours = model.legend.freeColours;
       const draw = { day, model, counters: result.counts, problems: result.problems };
-      if (this.mode === 'simple') this.#drawOverview(header, draw);
+      if (this.mode === 'simple') this.simpleView.draw(header, day, model);
       else this.#drawDetails(header, draw);
     } else {
       this.panel.append(header, this.#buildBanner());
     }
-    restoreScroll();
+    this.panel.querySelector('.tl-scroll')?.scrollTo({ left: scrollLeft, behavior: 'instant' });
     if (this.drawn.view) this.legendPart.placePopovers(result.counts);
     focusByKey(this.panel, focusKey);
     this.#calmPointerFocus();
@@ -310,24 +307,6 @@ export class DayView implements DayViewHost {
       'banner',
       isLoading ? t({ de: 'wird geladen…', en: 'loading…' }) : t({ de: 'Keine Daten.', en: 'No data.' }),
     );
-  }
-
-  #drawOverview(header: HTMLElement, { day, model }: HeadDraw): void {
-    const { simpleView } = this;
-    const isCollapsed = simpleView.paneCollapsed;
-    const main = el('div', isCollapsed ? 'simple-main is-pane-collapsed' : 'simple-main');
-    const frame = el('div', 'simple-pane-frame');
-    if (!isCollapsed) {
-      this.drawn.panelSplitter = this.layoutPart.buildPanelSplitter(main, () => frame.offsetWidth);
-      frame.append(this.drawn.panelSplitter);
-    }
-    append(
-      frame,
-      simpleView.buildPaneTab(() => this.render()),
-      simpleView.buildPane(day),
-    );
-    this.panel.append(append(main, header, simpleView.build(day, model), frame));
-    if (!isCollapsed) applyPanelWidth(main, this.drawn.panelSplitter, this.panelWidth);
   }
 
   #drawDetails(header: HTMLElement, draw: HeadDraw): void {
@@ -420,16 +399,4 @@ function hasOpenPicker(panel: HTMLElement): boolean {
     // Browsers before version 133 do not know the selector, and cannot tell.
     return false;
   }
-}
-
-/** Remembers where the overview and its side panel are scrolled to, and how far the tracks are to the side. */
-function scrollPlaces(panel: HTMLElement): () => void {
-  const places = ['.simple-view', '.simple-pane'].map(
-    (area) => [area, panel.querySelector(area)?.scrollTop ?? 0] as const,
-  );
-  const left = panel.querySelector('.tl-scroll')?.scrollLeft ?? 0;
-  return () => {
-    for (const [area, top] of places) panel.querySelector(area)?.scrollTo({ top, behavior: 'instant' });
-    panel.querySelector('.tl-scroll')?.scrollTo({ left, behavior: 'instant' });
-  };
 }

@@ -1,7 +1,7 @@
 import type { UiDay } from '../../../shared/bridge/day.js';
 import type { TimeRange } from '../../../shared/day/rangeSelection.js';
 import type { TimelineView } from '../../../shared/day/timeline.js';
-import type { DayModel, LegendModel } from '../../shared/dayModel.js';
+import type { LegendModel } from '../../shared/dayModel.js';
 import type { FilterLane, TimelineTrack } from './trackTable.js';
 import type { LegendFilter, RenderCounters, ScrollAnchor, ZoomMode } from './viewState.js';
 
@@ -103,17 +103,4 @@ export interface NotesBoxPart {
   readonly isEditing: boolean;
   /** Sets the times of the running note anew. */
   refreshClock(): void;
-}
-
-/** The overview of the day. */
-export interface SimpleView {
-  /** Forgets the cached settings of the assistant. */
-  invalidate(): void;
-  /** The main column, with the class `simple-view`. */
-  build(day: UiDay, model: DayModel): HTMLElement;
-  /** The side panel, with the class `simple-pane`. */
-  buildPane(day: UiDay): HTMLElement;
-  readonly paneCollapsed: boolean;
-  /** The tab that folds the side panel away. */
-  buildPaneTab(onToggle: () => void): HTMLElement;
 }

@@ -1,3 +1,4 @@
+import { DEFAULT_OVERVIEW_RASTER, OVERVIEW_RASTERS, type OverviewRaster } from '../../../shared/day/dayOverview.js';
 import { normalizeKeywordLimit } from '../../../shared/day/keywordCloud.js';
 import { normalizeRowLimit, type RowLimitSpec } from '../../../shared/day/rowLimit.js';
 import { isPlainObject } from '../../../shared/model/validation.js';
@@ -15,6 +16,10 @@ import type { DayMode, ZoomMode } from './viewState.js';
 const HELP_INTRO_KEY = 'ov.today.helpIntro.v1';
 const MODE_KEY = 'ov.today.mode.v1';
 const PANEL_FOLDS_KEY = 'ov.today.panelFolds.v1';
+const OVERVIEW_LAYOUT_KEY = 'ov.today.overviewLayout.v1';
+const OVERVIEW_RASTER_KEY = 'ov.today.overviewRaster.v1';
+const OVERVIEW_PANE_KEY = 'ov.today.overviewPane.v1';
+const OVERVIEW_ASK_KEY = 'ov.today.overviewAsk.v1';
 const AI_DETAILS_KEY = 'ov.today.aiDetails.v1';
 const FENSTER_COLLAPSED_KEY = 'ov.today.fensterCollapsed.v1';
 const COLLAPSED_WORKSPACES_KEY = 'ov.today.collapsedWorkspaces.v1';
@@ -69,6 +74,49 @@ export function readDayMode(): DayMode {
 
 export function writeDayMode(mode: DayMode): void {
   writeStored(MODE_KEY, mode);
+}
+
+export type OverviewLayout = 'themen' | 'ablauf';
+
+export function readOverviewLayout(): OverviewLayout {
+  return readStored(OVERVIEW_LAYOUT_KEY) === 'themen' ? 'themen' : 'ablauf';
+}
+
+export function writeOverviewLayout(layout: OverviewLayout): void {
+  writeStored(OVERVIEW_LAYOUT_KEY, layout);
+}
+
+export function readOverviewRaster(): OverviewRaster {
+  const stored = readStored(OVERVIEW_RASTER_KEY);
+  return OVERVIEW_RASTERS.find((raster) => String(raster) === stored) ?? DEFAULT_OVERVIEW_RASTER;
+}
+
+export function writeOverviewRaster(raster: OverviewRaster): void {
+  writeStored(OVERVIEW_RASTER_KEY, String(raster));
+}
+
+let isOverviewPaneCollapsedByDefault = false;
+
+/** The fold of the overview's side pane until the user has chosen one. */
+export function setOverviewPaneDefaultCollapsed(isCollapsed: boolean): void {
+  isOverviewPaneCollapsedByDefault = isCollapsed;
+}
+
+export function readOverviewPaneCollapsed(): boolean {
+  const stored = readStored(OVERVIEW_PANE_KEY);
+  return stored === null ? isOverviewPaneCollapsedByDefault : stored === 'collapsed';
+}
+
+export function writeOverviewPaneCollapsed(isCollapsed: boolean): void {
+  writeStored(OVERVIEW_PANE_KEY, isCollapsed ? 'collapsed' : 'shown');
+}
+
+export function readOverviewAskOpen(): boolean {
+  return readStored(OVERVIEW_ASK_KEY) !== 'closed';
+}
+
+export function writeOverviewAskOpen(isOpen: boolean): void {
+  writeStored(OVERVIEW_ASK_KEY, isOpen ? 'open' : 'closed');
 }
 
 /** Whether the offer of the key to symbols was answered. */

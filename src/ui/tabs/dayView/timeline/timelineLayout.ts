@@ -77,7 +77,7 @@ export class TimelineLayoutPart {
     drawn.scroll = scroll;
     drawn.rightPanel = el('div', 'draft');
     append(row, append(timelineRegion(), scroll, note), drawn.rightPanel);
-    drawn.panelSplitter = this.buildPanelSplitter(row);
+    drawn.panelSplitter = buildPanelSplitter(view, row, () => drawn.rightPanel?.offsetWidth ?? PANEL_WIDTH_MIN);
     applyPanelWidth(row, drawn.panelSplitter, view.panelWidth);
     setMinWidth(scroll, [head, body], rowMinPx);
     for (const { track } of lanes) track.fitHead?.();
@@ -105,13 +105,6 @@ export class TimelineLayoutPart {
   /** Moves the now line of an unchanged day; false when that takes a draw. */
   moveNow(day: UiDay): boolean {
     return moveNowLine(this.view.panel, day, this.view.drawn.view);
-  }
-
-  buildPanelSplitter(
-    row: HTMLElement,
-    widthOf: () => number = () => this.view.drawn.rightPanel?.offsetWidth ?? PANEL_WIDTH_MIN,
-  ): HTMLElement {
-    return buildPanelSplitter(this.view, row, widthOf);
   }
 
   /** Hands the finished timeline to the parts around it, the keyboard last: it may take the focus back. */

@@ -1,0 +1,61 @@
+import type { UiDay } from '../../../src/shared/bridge/day.js';
+import { setLanguage } from '../../../src/shared/i18n/texts.js';
+import { fullDay } from '../../support/fullDay.js';
+import { uiDay } from '../../support/uiDay.js';
+import { answerTo, proposalFor, WITH_MODEL } from '../assistantPage.js';
+import { dayAnswers } from '../dayPage.js';
+import type { Scene } from './scenes.js';
+
+type Different = Parameters<typeof dayAnswers>[1];
+
+const THEMEN = '[data-focus="layout:themen"]';
+const ASK = ['[data-focus="ask-example-0"]', '[data-focus="ask-submit"]'];
+const PROPOSE = '[data-focus="propose"]';
+
+const never = () => new Promise<never>(() => {});
+
+/** A full day that ends with work in the evening and a short call. */
+function longDay(dayKey: string): UiDay {
+  const day = fullDay(dayKey);
+  const evening = (id: string, type: 'user.active' | 'audio.capture', hour: number, minutes: number) => {
+    const beginMs = day.fromMs + hour * 3_600_000;
+    return { id, type, beginMs, endMs: beginMs + minutes * 60_000, data: { ProcessName: 'Teams' } };
+  };
+  const more = [evening('call', 'audio.capture', 11, 8), evening('late', 'user.active', 20, 40)];
+  return { ...day, signals: [...day.signals, ...more].sort((a, b) => a.beginMs - b.beginMs) };
+}
+
+/** Today's overview after the user has clicked these, each as soon as it is there. */
+function overviewScene(name: string, clicks: readonly string[], different: Different = {}, dayOf = longDay): Scene {
+  return {
+    name: `overview-${name}`,
+    options: (locale) => {
+      setLanguage(locale.language);
+      return { answers: dayAnswers(dayOf, { 'tracker:locale': locale, ...different }) };
+    },
+    prepare: async (page) => {
+      // The scenes share one storage.
+      await page.run(() => localStorage.clear());
+      for (const selector of ['.day-mode-button[data-mode="simple"]', '#tabbutton-heute', ...clicks]) {
+        await page.appears(selector);
+        await page.run((clicked) => document.querySelector<HTMLElement>(clicked)?.click(), selector);
+      }
+    },
+  };
+}
+
+const assistant = { 'brain:get': WITH_MODEL, 'brain:ask': answerTo, 'brain:propose': proposalFor };
+
+export const OVERVIEW_SCENES: readonly Scene[] = [
+  overviewScene('ablauf', ['button.simple-log-line']),
+  overviewScene('themen', [THEMEN, '.simple-trow > summary', ...ASK], assistant),
+  overviewScene('proposal', ['[data-focus="raster:0"]', PROPOSE], assistant),
+  overviewScene('folded', ['.simple-fold-open', '.simple-rules > summary', '.simple-pane-tab']),
+  overviewScene('empty', [], { 'brain:get': WITH_MODEL }, (dayKey) => uiDay(dayKey)),
+  overviewScene('waiting', [...ASK, PROPOSE], { ...assistant, 'tracker:topic-blocks': never, 'brain:ask': never }),
+  overviewScene('failed', ASK, {
+    ...assistant,
+    'tracker:topic-blocks': () => Promise.reject(new Error('Die Berechnung hat zu lange gedauert.')),
+    'brain:ask': { ok: false, problem: 'settings', message: 'Der Endpoint hat den Schlüssel abgelehnt (401).' },
+  }),
+];

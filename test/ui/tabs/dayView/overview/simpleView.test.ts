@@ -1,0 +1,146 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { shiftDayKey, todayKey } from '../../../../../src/shared/i18n/formatters.js';
+import { fullDay } from '../../../../support/fullDay.js';
+import { PageStage } from '../../../../support/pages.js';
+import { answerTo, HeldRequests, proposalFor, WITH_MODEL } from '../../../assistantPage.js';
+import { dayAnswers } from '../../../dayPage.js';
+import { click, enter } from '../../../settingsPage.js';
+
+const requests = new HeldRequests();
+let until = '17:00';
+let copied: unknown;
+
+const stage = new PageStage();
+const page = await stage.open({
+  answers: dayAnswers((dayKey) => ({ ...fullDay(dayKey, until), version: until }), {
+    'tracker:calendar-open': 'Kein Kalender gekoppelt.',
+    'brain:get': WITH_MODEL,
+    'brain:ask': requests.holding(answerTo),
+    'brain:propose': requests.holding(proposalFor),
+    'tracker:clipboard-write': (payload) => {
+      copied = payload;
+      return true;
+    },
+  }),
+});
+after(async () => {
+  await stage.close();
+  assert.deepEqual(page.problems, []);
+});
+await page.appears('.simple-ablauf');
+await page.appears('.day-calendar');
+
+const press = (focusKey: string) => click(page, `[data-focus="${focusKey}"]`);
+const texts = (selector: string) =>
+  page.run((wanted) => [...document.querySelectorAll(wanted)].map((element) => element.textContent), selector);
+
+async function openDay(dayKey: string): Promise<void> {
+  await page.run((value) => {
+    document.querySelector('.simple-ask')?.classList.add('is-former');
+    const picker = document.querySelector<HTMLInputElement>('.week-picker-input');
+    if (picker) picker.value = value;
+    picker?.dispatchEvent(new Event('change'));
+  }, dayKey);
+  await page.appears('.simple-ask:not(.is-former) form');
+  await page.appears('.simple-ablauf');
+}
+
+test('a first start shows the day in quarter hours, and a row of one piece is no button', async () => {
+  assert.deepEqual(await texts('.simple-controls .seg[aria-pressed="true"]'), ['Ablauf', '15 min']);
+  const times = await texts('.simple-ablauf .simple-time');
+  assert.deepEqual(
+    times.filter((time) => !/(00|15|30|45)\smin$/.test(time)),
+    [],
+  );
+  assert.ok((await texts('div.simple-log-line')).length > 0);
+  assert.deepEqual(await texts('div.simple-log-line ~ .simple-log-runs'), []);
+  await press('raster:0');
+  assert.notDeepEqual(await texts('.simple-ablauf .simple-time'), times);
+  await press('raster:15');
+});
+
+test('a refresh of today keeps the opened row, the scroll place, the question and its caret', async () => {
+  await click(page, 'button.simple-log-line');
+  await enter(page, 'ask-input', 'Wie viel Zeit');
+  await page.run(() => {
+    document.querySelector('.simple-ablauf')?.classList.add('is-former');
+    document.querySelector('.simple-view')?.scrollTo(0, 120);
+    document.querySelector('textarea')?.focus();
+    document.querySelector('textarea')?.setSelectionRange(4, 8);
+  });
+  until = '17:30';
+  for (const isVisible of [false, true]) page.window.push('tracker:window-visibility', isVisible);
+  await page.appears('.simple-ablauf:not(.is-former)');
+  const kept = await page.run(() => [
+    document.querySelectorAll('.simple-log-runs:not([hidden])').length,
+    document.querySelector('.simple-view')?.scrollTop,
+    document.querySelector<HTMLTextAreaElement>('textarea:focus')?.selectionStart,
+    document.querySelectorAll('.day-head').length,
+  ]);
+  assert.deepEqual(kept, [1, 120, 4, 1]);
+});
+
+test('a magnifier opens the Details with the range of its row', async () => {
+  const [range] = await texts('.simple-log-line > .simple-clock');
+  await click(page, '.simple-log-row > .simple-open');
+  assert.ok((await texts('.chip.is-selection')).join().startsWith(range ?? '?'));
+  await click(page, '.day-mode-button[data-mode="simple"]');
+  await page.appears('.simple-ablauf');
+});
+
+test('the topics open all at once, and booking without a calendar leads to the pairing', async () => {
+  await press('layout:themen');
+  await press('simple-fold-open');
+  assert.equal((await texts('.simple-trow[open]')).length, (await texts('details.simple-trow')).length);
+  await press('book');
+  await page.appears('.simple-book .is-problem [data-focus="book-pair"]');
+  await press('layout:ablauf');
+});
+
+test('a question outlives its box, and its answer belongs to its day', async () => {
+  await press('ask-submit');
+  await press('ask-submit');
+  const first = await requests.next();
+  await openDay(shiftDayKey(todayKey(), -1));
+  assert.deepEqual(await texts('.simple-ask-status > *'), []);
+  await openDay(todayKey());
+  assert.deepEqual(await texts('.simple-ask-status .simple-question'), ['Wie viel Zeit']);
+  first.end('retry');
+  await page.appears('.simple-ask-status .brain-problem');
+
+  await enter(page, 'ask-input', 'Etwas anderes');
+  await click(page, '.simple-ask-status .brain-problem .btn');
+  const second = await requests.next();
+  assert.deepEqual([second.payload, requests.waiting.length], [first.payload, 0]);
+  await page.run(() => document.querySelector<HTMLElement>('[data-focus="ask-cancel"]')?.focus());
+  second.end();
+  await page.appears('.simple-answer-text li code');
+  assert.deepEqual(await texts('.simple-ask :focus, .simple-ask-status > *'), ['Fragen']);
+});
+
+test('a failed proposal keeps the earlier one, and a late one does not replace that of another day', async () => {
+  await press('propose');
+  const first = await requests.next();
+  assert.match(JSON.stringify(first.payload), /"topics":\[\{"key":"[^"]+","label":"billing","ms":\d+\}/);
+  first.end();
+  await page.appears('.simple-proposal-row');
+  await press('proposal-copy');
+  await page.until(() => document.querySelector('.simple-proposal .brain-note')?.textContent === 'Als CSV kopiert');
+  assert.match(JSON.stringify(copied), /;10:00;12:00;02:00;;\\"Mails; Recherche\\";40/);
+
+  await press('propose');
+  (await requests.next()).end('retry');
+  await page.appears('.simple-proposal:has(.brain-problem) .simple-proposal-row');
+
+  await press('propose');
+  const late = await requests.next();
+  await openDay(shiftDayKey(todayKey(), -1));
+  await press('propose');
+  (await requests.next()).end();
+  await page.appears('.simple-proposal-row');
+  late.end('retry');
+  await openDay(todayKey());
+  await openDay(shiftDayKey(todayKey(), -1));
+  assert.equal((await texts('.simple-proposal-row, .simple-proposal .brain-problem')).length, 3);
+});
