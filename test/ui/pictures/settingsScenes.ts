@@ -2,6 +2,7 @@ import type { UiLocale } from '../../../src/shared/bridge/status.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
 import { GLOBAL_SECTIONS, LOCAL_SECTIONS } from '../../../src/ui/tabs/settings/sections.js';
 import { trackerAnswers } from '../../support/trackerAnswers.js';
+import { answerTo, proposalFor, WITH_MODEL } from '../assistantPage.js';
 import { click, enter, openSettings, SavedSettings, save, showSection } from '../settingsPage.js';
 import type { Scene } from './scenes.js';
 
@@ -35,7 +36,35 @@ function options(locale: UiLocale) {
   return { answers: trackerAnswers({ ...answers, 'tracker:locale': locale, 'tracker:process-names': APPLICATIONS }) };
 }
 
+const ASSISTANT_IN_USE: Scene = {
+  name: 'settings-assistant-in-use',
+  sizes: [1000, 1320, 1920].map((width) => ({ width, height: 2500 })),
+  options: (locale) => ({
+    answers: {
+      ...options(locale).answers,
+      'brain:get': WITH_MODEL,
+      'brain:save': { ok: true, value: WITH_MODEL },
+      'brain:models': { ok: true, value: ['large-2', 'small-1'] },
+      'brain:ask': answerTo,
+      'brain:propose': proposalFor,
+    },
+  }),
+  prepare: async (page) => {
+    await openSettings(page, 'g:brain');
+    await click(page, '.brain-card .tech-notes > summary');
+    await enter(page, 'question', 'Woran habe ich am Nachmittag gearbeitet?');
+    for (const key of ['other-model', 'ask', 'propose']) {
+      const button = `.brain-card [data-focus="${key}"][aria-disabled="false"]`;
+      await page.appears(button);
+      await click(page, button);
+    }
+    await page.appears('.brain-table');
+    await click(page, '.brain-card [data-focus="proposal-sent"]');
+  },
+};
+
 export const SETTINGS_SCENES: readonly Scene[] = [
+  ASSISTANT_IN_USE,
   ...[...LOCAL_SECTIONS, ...GLOBAL_SECTIONS].map(
     (section): Scene => ({
       name: `settings-${section.replace('g:', '')}`,
