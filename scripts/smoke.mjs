@@ -2,10 +2,10 @@
 // time, waits until it records and has opened its window, asks it to quit and reads what it left behind.
 import assert from 'node:assert/strict';
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import os from 'node:os';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { privateSession } from './privateSession.mjs';
 import { prepareToTest, ROOT } from './setup.mjs';
 
 const START_LIMIT_MS = 120_000;
@@ -15,39 +15,11 @@ const PROFILE = 'smoke';
 await prepareToTest();
 const { default: Database } = await import('better-sqlite3');
 
-const home = mkdtempSync(path.join(os.tmpdir(), 'novlet-smoke-'));
+const { home, env, own } = await privateSession('smoke');
 const userData = path.join(home, 'config', `orvane-novlet-dev-${PROFILE}`);
-const children = [];
-process.on('exit', () => {
-  for (const child of children) child.kill('SIGKILL');
-  rmSync(home, { recursive: true, force: true });
-});
-
-/** Starts a service that prints one line with its address when it is ready. */
-function startService(command, args) {
-  const child = spawn(command, args, { stdio: ['ignore', 'pipe', 'ignore'] });
-  children.push(child);
-  return new Promise((resolve, reject) => {
-    child.stdout.once('data', (line) => resolve(String(line).trim()));
-    child.once('error', reject);
-    child.once('exit', () => reject(new Error(`${command} ended at once`)));
-  });
-}
-
-const display = await startService('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp']);
-const bus = await startService('dbus-daemon', ['--session', '--nofork', '--print-address']);
-const env = {
-  ...process.env,
-  HOME: home,
-  XDG_CONFIG_HOME: path.join(home, 'config'),
-  DISPLAY: `:${display}`,
-  DBUS_SESSION_BUS_ADDRESS: bus,
-};
-delete env.WAYLAND_DISPLAY;
 
 const start = ['scripts/start.mjs', '--profile', PROFILE];
-const program = spawn(process.execPath, start, { cwd: ROOT, env, stdio: 'inherit' });
-children.push(program);
+const program = own(spawn(process.execPath, start, { cwd: ROOT, env, stdio: 'inherit' }));
 const ended = new Promise((resolve) => program.once('exit', (code, signal) => resolve(signal ?? code)));
 
 function readLog() {

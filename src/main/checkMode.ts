@@ -2,17 +2,26 @@ import { chmodSync, lstatSync, mkdtempSync, readdirSync, readFileSync, rmSync, w
 import os from 'node:os';
 import path from 'node:path';
 import { say } from '../core/log/say.js';
+import { withDeadline } from '../shared/base/deadline.js';
 import type { ShellApp } from '../shell/contract.js';
 
 /** A reader that never reads must not keep the process. */
 const RESULT_WRITE_LIMIT_MS = 2_000;
 /** Leaves the terminal time to show the line. */
 const RESULT_SETTLE_MS = 50;
+/** A run that hangs may hang in its tear-down too. */
+const TEAR_DOWN_LIMIT_MS = 2_000;
 const OWNER_FILE = 'check-run.pid';
 
 export interface CheckResult {
   readonly ok: boolean;
 }
+
+/**
+ * Notes a step that ends something which writes into the run's folder. The steps run last to first before the folder
+ * goes, however the job ended, so each must bear that the job has taken it already.
+ */
+export type AtEnd = (step: () => unknown) => void;
 
 /** One job that reports one line and ends the process: the built-in checks of the program. */
 export interface CheckMode {
@@ -25,7 +34,7 @@ export interface CheckMode {
   readonly timeoutError: string;
   /** Fields that a failure reports as well. */
   readonly failureFields?: Readonly<Record<string, unknown>>;
-  run(userDataPath: string): Promise<CheckResult>;
+  run(userDataPath: string, atEnd: AtEnd): Promise<CheckResult>;
 }
 
 export interface CheckOutput {
@@ -38,15 +47,20 @@ export async function runCheckMode(app: ShellApp, mode: CheckMode, output: Check
   const folder = mode.folderPrefix === undefined ? null : createRunFolder(mode.folderPrefix);
   if (folder !== null) app.setUserData(folder);
   let watchdog: NodeJS.Timeout | undefined;
-  const timeout = new Promise<CheckResult>((resolve) => {
+  const cutShort = new Promise<CheckResult>((resolve) => {
     watchdog = setTimeout(() => resolve(failed(mode, mode.timeoutError)), mode.timeoutMs);
+    // Left to itself, the shell would end with the code of a check that passed.
+    app.onBeforeQuit(() => resolve(failed(mode, 'the check was interrupted')));
   });
+  const lastSteps: (() => unknown)[] = [];
+  const run = async () => mode.run(app.path('userData'), (step) => lastSteps.push(step));
   const job = app.ready().then(
-    () => mode.run(app.path('userData')).catch((error: unknown) => failed(mode, failureText(error))),
+    () => run().catch((error: unknown) => failed(mode, failureText(error))),
     (error: unknown) => failed(mode, `app never became ready: ${failureText(error)}`),
   );
-  const result = await Promise.race([job, timeout]);
+  const result = await Promise.race([job, cutShort]);
   clearTimeout(watchdog);
+  await withDeadline(tearDown(lastSteps), TEAR_DOWN_LIMIT_MS).catch(sayUnfinished);
   const report = folder === null ? result : { ...result, tempDirRemoved: removeRunFolder(folder) };
   await reportResult(`${mode.tag} ${JSON.stringify(report)}`, output);
   app.exit(result.ok ? 0 : 1);
@@ -54,6 +68,20 @@ export async function runCheckMode(app: ShellApp, mode: CheckMode, output: Check
 
 function failed(mode: CheckMode, error: string): CheckResult {
   return { ok: false, error, ...mode.failureFields } as CheckResult;
+}
+
+async function tearDown(steps: (() => unknown)[]): Promise<void> {
+  for (let step = steps.pop(); step !== undefined; step = steps.pop()) {
+    try {
+      await step();
+    } catch (error) {
+      sayUnfinished(error);
+    }
+  }
+}
+
+function sayUnfinished(error: unknown): void {
+  say(`could not end the check in good order: ${failureText(error)}`);
 }
 
 export function failureText(error: unknown): string {

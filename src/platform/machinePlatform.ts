@@ -42,8 +42,7 @@ export function createMachinePlatform({
   });
   let query: WindowQuery | null = null;
   const loadQuery = async () => {
-    if (platform === 'darwin') return macWindowQuery;
-    query ??= platform === 'win32' ? createWindowsWindowQuery(helpers) : createX11WindowQuery(display);
+    query ??= loadWindowQuery({ display, helpers, platform });
     return query;
   };
   return {
@@ -69,4 +68,14 @@ export function createMachinePlatform({
       return platform === 'linux' ? new LinuxWifiProvider() : null;
     },
   };
+}
+
+/** The machine's own way to ask for the window in front. Throws where there is none. */
+export function loadWindowQuery({
+  display,
+  helpers,
+  platform = process.platform,
+}: Omit<Machine, 'power'>): WindowQuery {
+  if (platform === 'darwin') return macWindowQuery;
+  return platform === 'win32' ? createWindowsWindowQuery(helpers) : createX11WindowQuery(display);
 }

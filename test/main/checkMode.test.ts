@@ -12,6 +12,9 @@ interface Ended {
   readonly line: string;
 }
 
+/** Asks the check that runs to end, as Ctrl+C does. */
+let interrupt = () => {};
+
 async function runWith(mode: Partial<CheckMode>, stdout?: Writable): Promise<Ended> {
   let userData = '';
   let code: number | null = null;
@@ -22,6 +25,9 @@ async function runWith(mode: Partial<CheckMode>, stdout?: Writable): Promise<End
       userData = folder;
     },
     path: () => userData,
+    onBeforeQuit: (run: () => void) => {
+      interrupt = run;
+    },
     exit: (with_: number) => {
       code = with_;
     },
@@ -59,8 +65,33 @@ test('a check ends with one line and its exit code, whatever its job does', asyn
       { run: () => new Promise(() => {}), timeoutMs: 20 },
       { code: 1, line: 'X_RESULT {"ok":false,"error":"too slow","tempDirRemoved":true}\n' },
     ],
+    [
+      { run: () => new Promise(() => interrupt()) },
+      { code: 1, line: 'X_RESULT {"ok":false,"error":"the check was interrupted","tempDirRemoved":true}\n' },
+    ],
   ];
   for (const [mode, ended] of cases) assert.deepEqual(await runWith(mode), ended);
+});
+
+test('what a job opened is ended before its folder goes, also when the job or a step fails or hangs', async () => {
+  const hang = () => new Promise<never>(() => {});
+  const fail = () => Promise.reject(new Error('broken'));
+  for (const [ending, firstNoted] of [
+    [fail, fail],
+    [hang, hang],
+  ] as const) {
+    const ended: string[] = [];
+    const run: CheckMode['run'] = (folder, atEnd) => {
+      atEnd(firstNoted);
+      for (const name of ['runtime', 'windows']) {
+        atEnd(() => existsSync(folder) && ended.push(name));
+        atEnd(fail);
+      }
+      return ending();
+    };
+    assert.equal((await runWith({ run, timeoutMs: 20 })).code, 1);
+    assert.deepEqual(ended, ['windows', 'runtime']);
+  }
 });
 
 test('a reader that went away does not keep the process', async () => {

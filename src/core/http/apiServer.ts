@@ -12,7 +12,7 @@ import { createRouter, type Router } from './router.js';
 import type { RouterDeps } from './routerDeps.js';
 
 /** No other machine can reach this address. */
-const LOOPBACK_HOST = '127.0.0.1';
+export const LOOPBACK_HOST = '127.0.0.1';
 /** On how many ports from the configured one a calendar looks for the tracker. */
 const PORT_TRIES = 10;
 const KEEP_ALIVE_TIMEOUT_MS = 5_000;
