@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { AgentSession } from '../../shared/agents/session.js';
 import type { AgentUsageReport } from '../../shared/agents/usage.js';
 import { sessionsAroundDay } from '../../shared/analytics/day/buildDayAnalytics.js';
@@ -39,6 +40,8 @@ export class RangeReader {
     if (!sessions.ok) return sessions;
     const rows = this.#readRows(day);
     if (!rows.ok) return rows;
+    // Copying the rows to the thread takes as long as reading them, and the collectors should not wait for both.
+    await nextTurn();
     try {
       const value = await this.runtime.computeDayAnalytics({
         ...day,

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { AnalyticsService } from '../../../src/core/analytics/analyticsService.js';
 import type { AnalyticsRuntime } from '../../../src/core/analytics/rangeReader.js';
+import { MAX_DAY_SIGNALS } from '../../../src/core/ipc/uiDay.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
 import { ComputationTimeoutError } from '../../../src/core/worker/rangeContextPool.js';
 import type { AgentSession } from '../../../src/shared/agents/session.js';
@@ -120,6 +121,14 @@ test('a day that fails is named and tried again, and a replaced runtime fails no
     throw new Error('The range context pool is closed.');
   };
   assert.equal((await service.compute(WEEK)).days.length, 5);
+});
+
+test('a day with too many rows keeps the first ones and says so', async () => {
+  const { world, service } = setUp();
+  const checkout = (_: unknown, i: number) => signal({ type: 'git.checkout', beginMs: on(7, '09:00') + i });
+  world.runtime.store.upsertMany(Array.from({ length: MAX_DAY_SIGNALS + 1 }, checkout));
+  const { days } = await service.compute(WEEK);
+  assert.deepEqual([days[0]?.truncated, days[1]?.truncated, days[1]?.checkouts], [false, true, MAX_DAY_SIGNALS]);
 });
 
 test('a session over midnight is one, and equal ids of two machines are two', async () => {
