@@ -20,9 +20,6 @@ export function insightsAnswers(
       return isOfDayView ? workingWeeks(request) : rangeOf(request);
     },
     'tracker:config-get': BOOTSTRAP.config,
-    'brain:get': () => {
-      throw new Error('no assistant');
-    },
     ...different,
   });
 }

@@ -9,7 +9,7 @@ const DASHBOARDS = 'ueberblick rhythmus arbeitsbereiche fokus meetings anwendung
 );
 
 /** A dashboard is much longer than a window. */
-const LONG_SIZES = [1000, 1320, 1920].map((width) => ({ width, height: 2000 }));
+const LONG_SIZES = [1000, 1320, 1920].map((width) => ({ width, height: 2400 }));
 
 type RangeOf = Parameters<typeof insightsAnswers>[0];
 
@@ -40,7 +40,7 @@ const withFailedDay: RangeOf = (range) => {
 
 export const INSIGHTS_SCENES: readonly Scene[] = [
   ...everyDashboard('busy', (range) => workingWeeks(range), 'last-8-weeks'),
-  ...everyDashboard('three-days', (range) => workingWeeks(range, shiftDayKey(todayKey(), -3))),
+  ...everyDashboard('three-days', (range) => workingWeeks(range, shiftDayKey(todayKey(), -2))),
   insightsScene('fortnight', (range) => workingWeeks(range)),
   insightsScene('nothing', nothing),
   insightsScene('nothing-sources', nothing, 'last-14', 'datenbasis'),

@@ -34,6 +34,8 @@ export interface ColumnChartOptions {
   readonly backdrop?: ChartSeries & { readonly values: readonly number[] };
   readonly format?: (value: number) => string;
   readonly height?: number;
+  /** The room that a label needs, where the generous guess would leave out labels that nobody can infer. */
+  readonly labelWidth?: number;
   /** By default only where there is something to tell apart. */
   readonly legend?: boolean;
   /** False leaves out the numbers as a table. */
@@ -104,10 +106,10 @@ function draw(chart: Chart, width: number): SVGSVGElement {
     line(i === 0 ? 'ins-baseline' : 'ins-gridline', plot.x, yOf(i * step), plot.x + plot.width, yOf(i * step)),
     label('ins-axis', axisLabel(i * step, unit, step), plot.x - 6, yOf(i * step) + 4, 'end'),
   ]);
-  const labelWidth = hasSublabels
+  const guessedWidth = hasSublabels
     ? SUBLABEL_WIDTH
     : Math.max(18, LETTER_WIDTH * maxBy(columns, (column) => column.label.length) + 6);
-  const labelEvery = Math.max(1, Math.ceil((columns.length * labelWidth) / plot.width));
+  const labelEvery = Math.max(1, Math.ceil((columns.length * (chart.labelWidth ?? guessedWidth)) / plot.width));
   const noData = t({ de: 'keine Daten', en: 'no data' });
   return append(
     svgRoot(width, height, chart.ariaLabel),

@@ -164,6 +164,7 @@ function histogramCard({ current, surface }: DashboardContext): HTMLElement {
       values: counts.map((value) => [value]),
       format: count,
       height: 190,
+      labelWidth: 60,
       table: false,
     }),
   );
