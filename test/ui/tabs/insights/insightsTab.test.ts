@@ -168,7 +168,7 @@ test('choices are remembered, and other dashboards and the weekends work on the 
   });
 
   await page.run(() => {
-    document.querySelector('.simple-ask')?.classList.add('first-box');
+    document.querySelector('.ins-pane .simple-ask')?.classList.add('first-box');
     document
       .querySelector('.ins-pane-frame > .draft-splitter')
       ?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Home' }));
