@@ -1,4 +1,6 @@
 import path from 'node:path';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { rangeFacts } from '../src/core/brain/question.js';
 import { withMargin } from '../src/core/brain/recordedDay.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
@@ -19,10 +21,28 @@ for (const days of [7, 31]) {
   let daysRead = 0;
   const readDay = async (dayStartMs: number) => {
     daysRead += 1;
-    return { dayStartMs, signals: store.queryRange(withMargin(dayStartMs)), sessions, repos, nowMs: Date.now() };
+    return dayOf(dayStartMs);
   };
   const stallMs = await longestStallMs(() => rangeFacts(dayStarts.slice(0, days), readDay));
   const read = `${daysRead} read before the limit of characters`;
   console.log(`Facts of ${days} days of 19,000 rows (${read}): longest stall ${stallMs.toFixed(0)} ms (at most 250)`);
 }
+
+// Apart from the times: a collection is a stall of its own.
+setFlagsFromString('--expose-gc');
+const collect: () => void = runInNewContext('gc');
+const heaps: number[] = [];
+await rangeFacts(dayStarts, async (dayStartMs) => {
+  const day = dayOf(dayStartMs);
+  collect();
+  heaps.push(process.memoryUsage().heapUsed);
+  return day;
+});
+collect();
+const heldMb = (Math.max(...heaps) - process.memoryUsage().heapUsed) / 1e6;
+console.log(`Heap held while 31 such days are condensed: ${heldMb.toFixed(0)} MB more (at most 30)`);
 store.close();
+
+function dayOf(dayStartMs: number) {
+  return { dayStartMs, signals: store.queryRange(withMargin(dayStartMs)), sessions, repos, nowMs: Date.now() };
+}

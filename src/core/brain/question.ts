@@ -34,7 +34,9 @@ export async function rangeFacts(
   for (const dayStartMs of dayStarts) {
     await nextTurn();
     if (signal?.aborted) throw new BrainError(cancelledText(), 'cancelled');
-    const text = dayFacts(await readDay(dayStartMs), isBrief).join('\n');
+    const day = await readDay(dayStartMs);
+    await nextTurn();
+    const text = dayFacts(day, isBrief).join('\n');
     length += text.length;
     if (length > MAX_FACTS_CHARS) {
       texts.push(`(The facts of ${dayStarts.length - texts.length} more days were left out: too long.)`);

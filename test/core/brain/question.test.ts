@@ -84,9 +84,9 @@ test('a long period is told in brief, and no day is read after the limit or a ca
 
   read.length = 0;
   assert.match(
-    await rangeFacts(days, reader('x'.repeat(1_500))),
-    /\n\n\(The facts of 6 more days were left out: too long\.\)$/,
+    await rangeFacts(days, reader('x'.repeat(900))),
+    /\n\n\(The facts of 4 more days were left out: too long\.\)$/,
   );
   await assert.rejects(rangeFacts(days, reader(''), AbortSignal.abort()), { problem: 'cancelled' });
-  assert.equal(read.length, 3);
+  assert.equal(read.length, 5);
 });

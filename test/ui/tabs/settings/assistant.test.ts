@@ -88,8 +88,9 @@ test('the address of another server asks for a key of its own', async () => {
   await enter(page, 'endpoint', 'http://localhost:1234/v1');
   assert.equal(await shown(), 'endpoint key connect model');
   models = [];
-  await press('connect');
-  await page.appears('input[data-focus="model"]');
+  await press('key');
+  await page.run(() => document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' })));
+  await page.appears('input[data-focus="model"]:focus');
   await summarises('lokal · small');
   assert.equal(assistant.settings().hasKey, false);
 });

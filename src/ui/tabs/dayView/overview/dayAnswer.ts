@@ -43,6 +43,11 @@ export class DayAnswer<Value> {
     return known;
   }
 
+  /** The next `read` of a changed day asks without waiting for the interval. */
+  endInterval(): void {
+    this.#last &&= { ...this.#last, atMs: Number.NEGATIVE_INFINITY };
+  }
+
   async #ask({ dayKey, version }: DayVersion): Promise<void> {
     this.#pendingDays.add(dayKey);
     const answer = await this.load(dayKey).then(

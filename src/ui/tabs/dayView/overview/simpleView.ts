@@ -51,9 +51,10 @@ export class SimpleView {
     append(this.element, this.#column, append(this.#paneFrame, this.#pane.element));
   }
 
-  /** An assistant may have been set up while the day view was away. */
+  /** While the day view was away, an assistant may have been set up or a part of the day deleted. */
   invalidate(): void {
     this.#pane.invalidate();
+    this.#blocks.endInterval();
   }
 
   /** Asks for the answers that are missing, and has the view drawn again when they come. */

@@ -116,6 +116,8 @@ export class BrainSetup {
     this.#connected = null;
     this.#message.show(null);
     this.#show(await this.state.run('connect', t({ de: 'Verbindet…', en: 'Connecting…' }), () => this.#saveAndList()));
+    // Enter in the empty key field connects as well, and leaves nothing to go on typing.
+    if (this.#connected !== null && this.#key.typed === '') this.#key.input.blur();
     const next = this.#connected === null && !this.#connectButton.hidden ? this.#connectButton : this.#model.control;
     if (next) handFocusTo(next);
   }

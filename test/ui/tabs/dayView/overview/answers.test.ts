@@ -21,7 +21,7 @@ function staged(t: TestContext, minIntervalMs = 0) {
     requests[index]?.(value);
     return nextTurn();
   };
-  return { requests, show, answer };
+  return { kept, requests, show, answer };
 }
 
 test('a day that changes faster than it is computed has one request out, and every answer counts', async (t) => {
@@ -39,13 +39,18 @@ test('a day that changes faster than it is computed has one request out, and eve
 });
 
 test('a change inside the interval is asked for when the interval is over, without another change', async (t) => {
-  const { requests, show, answer } = staged(t, 60_000);
+  const { kept, requests, show, answer } = staged(t, 60_000);
   show('today', '1');
   await answer(0, 'first');
   t.mock.timers.tick(30_000);
   assert.deepEqual([show('today', '2')?.value, requests.length], ['first', 1]);
   t.mock.timers.tick(30_000);
   assert.equal(requests.length, 2);
+
+  await answer(1, 'second');
+  kept.endInterval();
+  show('today', 'after a deletion');
+  assert.equal(requests.length, 3);
 });
 
 test('the wait for the topics of a day ends with them, with its failure, with another day or in time', async (t) => {
