@@ -35,8 +35,7 @@ export class BrainSettingsStore {
   ) {}
 
   read(): BrainSettings {
-    const file = path.join(this.folder, SETTINGS_FILE_NAME);
-    return existsSync(file) ? parseStored(readFileSync(file, 'utf8')) : { ...DEFAULT_BRAIN_SETTINGS };
+    return parseStored(this.#stored());
   }
 
   hasKey(provider: BrainProvider): boolean {
@@ -68,12 +67,19 @@ export class BrainSettingsStore {
     }
     const encrypted = apiKey ? Buffer.from(this.cipher.encrypt(apiKey)).toString('base64') : null;
     // A key belongs to the server it was entered for. It goes first, so that no failure leaves it to another one.
-    if (!isSameServer(this.read().baseUrl, baseUrl)) rmSync(this.#keyFile('openai'), { force: true });
+    // Where the file has lost the address, nobody knows whose key it is.
+    const former = this.#stored()['baseUrl'];
+    if (typeof former !== 'string' || !isSameServer(former, baseUrl)) rmSync(this.#keyFile('openai'), { force: true });
     const settings = { provider, baseUrl, model, jsonMode, exportFile };
     writeFileAtomicSync(path.join(this.folder, SETTINGS_FILE_NAME), `${JSON.stringify(settings, null, 2)}\n`);
     if (apiKey === null) rmSync(this.#keyFile(provider), { force: true });
     if (encrypted !== null) writeFileAtomicSync(this.#keyFile(provider), encrypted);
     return settings;
+  }
+
+  #stored(): Readonly<Record<string, unknown>> {
+    const file = path.join(this.folder, SETTINGS_FILE_NAME);
+    return existsSync(file) ? objectOf(readFileSync(file, 'utf8')) : {};
   }
 
   #keyFile(provider: BrainProvider): string {
@@ -82,8 +88,8 @@ export class BrainSettingsStore {
 }
 
 /** A field of the wrong type takes its own default. */
-function parseStored(text: string): BrainSettings {
-  const { provider, baseUrl, model, jsonMode, exportFile } = objectOf(text);
+function parseStored(stored: Readonly<Record<string, unknown>>): BrainSettings {
+  const { provider, baseUrl, model, jsonMode, exportFile } = stored;
   return {
     provider: provider === 'claude' ? 'claude' : 'openai',
     baseUrl: typeof baseUrl === 'string' ? baseUrl : DEFAULT_BASE_URL,

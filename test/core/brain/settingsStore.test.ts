@@ -38,6 +38,13 @@ test('a key goes only to the server it was entered for', async (t) => {
   assert.equal(save({ provider: 'claude', apiKey: null }).hasClaudeKey, false);
 });
 
+test('a key whose address was lost with its file does not go to the default one', (t) => {
+  const { save, folder } = open(t);
+  save({ baseUrl: 'https://models.example/v1', apiKey: 'key' });
+  writeFileSync(path.join(folder, 'brain.json'), '{');
+  assert.equal(save({}).hasKey, false);
+});
+
 test('a change that is refused writes nothing', (t) => {
   const { save, secrets, folder } = open(t);
   secrets.isAvailable = false;
