@@ -12,8 +12,6 @@ export const AUTOSTART_FLAG = '--autostart';
 const PROFILE_FLAG = '--profile';
 const PROFILE_NAME = /^[a-z0-9][a-z0-9-]{0,39}$/;
 
-const DEMO_FLAGS = ['--demo-anchor', '--demo-lang', '--demo-dir', '--demo-preset', '--demo-badge', '--demo-bar'];
-
 const DEFAULT_SELFTEST_SECONDS = 25;
 
 export function parseDevProfile(argv: readonly string[]): DevProfile {
@@ -46,9 +44,4 @@ export function resultFilePath(argv: readonly string[]): string | null {
   const at = argv.indexOf('--out');
   const file = at === -1 ? undefined : argv[at + 1];
   return file === undefined || file.startsWith('--') || file.trim() === '' ? null : file;
-}
-
-/** The first flag of the demo, with or without `=value`. Whoever types one does not want the real tracker. */
-export function firstDemoFlag(argv: readonly string[]): string | undefined {
-  return DEMO_FLAGS.find((flag) => argv.some((argument) => argument.split('=', 1)[0] === flag));
 }

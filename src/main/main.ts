@@ -1,21 +1,24 @@
+import { parseDemoLaunch } from '../core/demo/launch.js';
 import { say } from '../core/log/say.js';
 import { createShell } from '../shell/createShell.js';
 import { runCheckMode } from './checkMode.js';
 import { requestedCheck } from './checks/checkModes.js';
-import { firstDemoFlag, NO_DEV_PROFILE, parseDevProfile, resultFilePath } from './commandLine.js';
+import { NO_DEV_PROFILE, parseDevProfile, resultFilePath } from './commandLine.js';
+import { demoDirOrExit } from './demo/demoDirOrExit.js';
 import { startTrayMode } from './trayMode.js';
-import { applyAppIdentity } from './userDataFolder.js';
+import { applyAppIdentity, applyDemoIdentity } from './userDataFolder.js';
 
 /** Run modes that this build does not have: none of them may end up as a real tracker. */
-const ABSENT_MODES = ['--selftest', '--uitest', '--demo-shots', '--demo'];
+const ABSENT_MODES = ['--selftest', '--uitest', '--demo-shots'];
 
 const argv = process.argv.slice(2);
 const shell = createShell();
-const profile = shell.app.packaged ? NO_DEV_PROFILE : parseDevProfile(argv);
+const demo = parseDemoLaunch(argv, Date.now());
+const profile = shell.app.packaged || demo.demo === true ? NO_DEV_PROFILE : parseDevProfile(argv);
 const check = requestedCheck(argv);
 const absentMode = ABSENT_MODES.find((flag) => argv.includes(flag));
-const demoFlag = firstDemoFlag(argv);
-applyAppIdentity(shell.app, profile);
+if (demo.demo === true) applyDemoIdentity(shell.app);
+else applyAppIdentity(shell.app, profile);
 
 if (profile.kind === 'invalid') {
   say(profile.message);
@@ -25,9 +28,11 @@ if (profile.kind === 'invalid') {
 } else if (absentMode !== undefined) {
   say(`${absentMode} is not part of this build. Nothing was started.`);
   shell.app.exit(2);
-} else if (demoFlag !== undefined) {
-  say(`${demoFlag} needs --demo`);
+} else if (demo.demo === 'invalid') {
+  say(demo.message);
   shell.app.exit(2);
+} else if (demo.demo) {
+  startTrayMode(shell, { ...demo, demoDir: demoDirOrExit(shell.app, demo.demoDir) });
 } else {
   startTrayMode(shell);
 }

@@ -9,15 +9,15 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { SqliteStore } from '../../src/core/store/sqliteStore.js';
 import { AUTOSTART_FLAG } from '../../src/main/commandLine.js';
+import { dayKeyOf } from '../../src/shared/i18n/formatters.js';
 import { virtualDisplay } from '../shell/linux/virtualDisplay.js';
 import { tempFolder } from '../support/tempFolder.js';
 
 const MAIN = fileURLToPath(new URL('../../src/main/main.js', import.meta.url));
 
 /** The real program in a home of its own, without buses, a port or a window. */
-function install(t: TestContext) {
-  const home = tempFolder(t);
-  const file = (name: string) => path.join(home, '.config', 'orvane-novlet-dev', name);
+function install(t: TestContext, home = tempFolder(t), dataFolder = 'orvane-novlet-dev') {
+  const file = (name: string) => path.join(home, '.config', dataFolder, name);
   mkdirSync(file(''), { recursive: true, mode: 0o700 });
   writeFileSync(file('config.json'), JSON.stringify({ api: { enabled: false } }));
   const log = () => (existsSync(file('tracker.log')) ? readFileSync(file('tracker.log'), 'utf8') : '');
@@ -29,9 +29,9 @@ function install(t: TestContext) {
     t.after(() => program.kill('SIGKILL'));
     return { program, ended: once(program, 'exit') };
   };
-  const start = async (environment = {}) => {
+  const start = async (environment = {}, flags = [AUTOSTART_FLAG]) => {
     const before = starts();
-    const run = launch([AUTOSTART_FLAG], environment);
+    const run = launch(flags, environment);
     for (; starts() === before; await wait(20)) assert.equal(run.program.exitCode, null, log());
     return run;
   };
@@ -83,4 +83,26 @@ test('a flag of the demo never starts the real tracker', async (t) => {
     assert.deepEqual(await launch(flags).ended, [2, null]);
   }
   assert.equal(log(), '');
+});
+
+test('a demo runs beside the tracker, on days of its own that every start writes anew', async (t) => {
+  const tracker = install(t);
+  const { program } = await tracker.start();
+  const demo = install(t, tracker.home, 'orvane-novlet-demo');
+  const latestRows = [];
+  for (const anchor of ['2025-03-12', '2024-03-13']) {
+    const run = await demo.start({}, ['--demo', '--demo-anchor', anchor, '--profile', 'not one']);
+    run.program.kill('SIGTERM');
+    assert.deepEqual(await run.ended, [0, null]);
+    const store = SqliteStore.open(demo.file('signals.sqlite'));
+    latestRows.push(dayKeyOf(store.latestOfType('computer.active')?.beginMs ?? 0));
+    store.close();
+  }
+  assert.deepEqual(latestRows, ['2025-03-14', '2024-03-15']);
+  assert.ok(!existsSync(demo.file('backups')));
+  assert.equal(program.exitCode, null);
+  assert.doesNotMatch(tracker.log(), /second-instance/);
+
+  assert.deepEqual(await demo.launch(['--demo', '--demo-dir', tracker.home]).ended, [1, null]);
+  assert.match(demo.log(), /ERROR .*Invalid demo data/);
 });

@@ -21,6 +21,9 @@ export const LEGACY_WORKSPACE_ONLY_TITLE_MODE = 'projectOnly';
 
 export const MAX_FOLDER_LEVEL = 4;
 
+/** While it is taken, the next nine are tried. */
+export const DEFAULT_API_PORT = 41_337;
+
 /** A slot of the palette or a free colour. */
 export const COLOUR_CHOICE_PATTERN = /^(w[0-9]|#[0-9a-f]{6})$/;
 
@@ -180,7 +183,7 @@ export const TrackerConfigSchema = z.object({
   api: z
     .object({
       enabled: on,
-      port: whole(41_337, { min: 1, max: 65_535 }),
+      port: whole(DEFAULT_API_PORT, { min: 1, max: 65_535 }),
       allowedOrigins: textList(DEFAULT_ALLOWED_ORIGINS),
       /** From then on a list without the test environment is the user's decision. */
       testEnvironmentOffered: on,
