@@ -71,6 +71,21 @@ export async function buildInto(out, testOut) {
       outdir: path.join(out, 'bridge'),
       bundle: true,
     }),
+    // So are the scripts with which the sweep looks into a page: all files of their folder, each offering its own.
+    esbuild.build({
+      ...pages,
+      format: 'iife',
+      sourcemap: false,
+      stdin: {
+        contents: [...filesBelow(path.join(uiRoot, 'sweep'))]
+          .filter(isScript)
+          .map((file) => `import ${JSON.stringify(file)};`)
+          .join('\n'),
+        resolveDir: ROOT,
+      },
+      outfile: path.join(out, 'bridge', 'sweepScripts.js'),
+      bundle: true,
+    }),
   ];
   if (testOut) {
     for (const name of ['test', 'bench']) {

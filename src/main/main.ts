@@ -9,7 +9,7 @@ import { startTrayMode } from './trayMode.js';
 import { applyAppIdentity, applyDemoIdentity } from './userDataFolder.js';
 
 /** Run modes that this build does not have: none of them may end up as a real tracker. */
-const ABSENT_MODES = ['--selftest', '--uitest', '--demo-shots'];
+const ABSENT_MODES = ['--selftest', '--demo-shots'];
 
 const argv = process.argv.slice(2);
 const shell = createShell();

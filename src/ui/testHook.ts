@@ -1,9 +1,15 @@
 import type { DayViewArea } from './areaContract.js';
 import { tooltipTextOf } from './shared/tooltip.js';
 
+export type TestHook = ReturnType<typeof createTestHook>;
+
 /** Lets the sweep through the window steer and read the day view. It exists in no other run. */
 export function installTestHook(dayView: DayViewArea): void {
-  const trackerTest = {
+  Object.assign(globalThis, { trackerTest: createTestHook(dayView) });
+}
+
+function createTestHook(dayView: DayViewArea) {
+  return {
     selectMinutes: (start: number, end: number) => dayView.selectMinutesForTest(start, end),
     clearSelection: () => dayView.clearSelectionForTest(),
     selectionMinutes: () => dayView.selectionMinutesForTest(),
@@ -16,5 +22,4 @@ export function installTestHook(dayView: DayViewArea): void {
     redraw: () => dayView.render(),
     tooltipText: (element: Element) => tooltipTextOf(element),
   };
-  Object.assign(globalThis, { trackerTest });
 }

@@ -137,7 +137,8 @@ function foldFinishedResponses(state: SessionState, nowMs: number): void {
   for (const hour of hours.sort().slice(0, hours.length - MAX_USAGE_HOURS)) delete state.usageByHour[hour];
 }
 
-function foldResponse(state: SessionState, usage: PendingUsage): void {
+/** Books a finished response into the totals of the session and of its hour. */
+export function foldResponse(state: SessionState, usage: PendingUsage): void {
   const hourKey = usageHourKey(usage.atMs);
   let hour = state.usageByHour[hourKey];
   if (hour === undefined) {

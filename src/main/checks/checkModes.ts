@@ -1,10 +1,12 @@
 import type { DesktopShell } from '../../shell/contract.js';
-import type { CheckMode } from '../checkMode.js';
+import { type CheckMode, sweepRunFolders } from '../checkMode.js';
 
 /** Called before the shell is ready. */
 type DescribeCheck = (shell: DesktopShell, argv: readonly string[]) => CheckMode;
 
 const SPIKE_TIMEOUT_MS = 15_000;
+const UITEST_TIMEOUT_MS = 120_000;
+const UITEST_FOLDER_PREFIX = 'ov-signal-uitest-';
 
 /** By flag; of several flags the first one here counts. A check is loaded when it runs, and costs the tracker nothing. */
 const CHECK_MODES = new Map<string, DescribeCheck>([
@@ -16,6 +18,19 @@ const CHECK_MODES = new Map<string, DescribeCheck>([
       timeoutError: 'spike timed out',
       run: async () => (await import('./spike.js')).runSpike(shell),
     }),
+  ],
+  [
+    '--uitest',
+    (shell) => {
+      sweepRunFolders(UITEST_FOLDER_PREFIX);
+      return {
+        tag: 'UITEST_RESULT',
+        folderPrefix: UITEST_FOLDER_PREFIX,
+        timeoutMs: UITEST_TIMEOUT_MS,
+        timeoutError: 'user interface test timed out',
+        run: async (folder, atEnd) => (await import('./sweep/uitest.js')).runUitest(shell, folder, atEnd),
+      };
+    },
   ],
 ]);
 

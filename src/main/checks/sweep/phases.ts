@@ -1,0 +1,85 @@
+import { probeSplitter } from './dayView/splitter.js';
+import { pictureDay, pictureOtherAreas, probeConsent, probeHelpIntro, showWindow } from './firstVisit.js';
+import type { Step } from './steps.js';
+
+/** Every area once, and the day as it opens. */
+const FIRST_PHASE: readonly Step[] = [
+  { run: showWindow, time: 'renderMs' },
+  { run: probeConsent, reading: 'consent', time: 'renderMs' },
+  { run: probeHelpIntro, reading: 'helpIntro', time: 'renderMs' },
+  { run: pictureOtherAreas, time: 'renderMs' },
+  { run: pictureDay, time: 'screenshotMs' },
+  // areas: { run: probeInsights, time: 'insightsYesterdayMs' },
+
+  // probesa: { run: probeZoom, reading: 'zoom', time: 'zoomMs' },
+  // probesa: { run: probeLegendHeads, reading: 'legendHeads', time: 'legendHeadsMs' },
+  // probesa: { run: probeSelection, reading: 'selection', time: 'selectionMs' },
+  // probesa: { run: probeCloud, reading: 'cloud', time: 'cloudMs' },
+
+  // probesb: { run: probeMicrophone, reading: 'microphone', time: 'microphoneMs' },
+  // probesb: { run: probeWifi, reading: 'wifi', time: 'wifiMs' },
+
+  // sweep: { run: pictureWifi, time: 'wifiMs' },
+
+  // areas: { run: visitSettings, reading: 'wifi', time: 'wifiMs' },
+  // areas: { run: probeSshColumn },
+
+  // probesb: { run: probeCost, reading: 'cost', time: 'costMs' },
+
+  // sweep: { run: pictureCost, time: 'costMs' },
+
+  // probesb: { run: probeAiCompact, time: 'aiUsageMs' },
+  // probesb: { run: probeAiUsage, reading: 'aiUsage', time: 'aiUsageMs' },
+
+  { run: probeSplitter },
+
+  // probesb: { run: probeSessionTitles, reading: 'sessionTitles', time: 'sessionTitlesMs' },
+];
+
+/** The rest of the day view, and two days that lack something. */
+const SECOND_PHASE: readonly Step[] = [
+  // sweep: pictureSessionHeads, pictureAgentTooltips
+  // probesa: { run: probeSharedColours, reading: 'sharedColours', time: 'sharedColoursMs' },
+  // probesa: { run: probeGitMarks, reading: 'gitMarks', time: 'gitMarksMs' },
+  // probesa: { run: probeHeadStrip },
+  // probesa: { run: probeNestedHint, time: 'nestedHintMs' },
+  // probesa: { run: probeTimelineKeys, time: 'timelineKeysMs' },
+  // probesa: { run: probePanelScroll, time: 'timelineKeysMs' },
+  // areas: { run: probePinnedColours, reading: 'pinnedColours', time: 'pinnedColoursMs' },
+  // probesb: { run: probeFiles, reading: 'files', time: 'filesMs' },
+  // sweep: { run: pictureFiles, time: 'filesMs' },
+  // probesb: { run: probeFilesBox, reading: 'filesBox', time: 'filesBoxMs' },
+  // probesb: { run: probePanelBands, reading: 'panelBands', time: 'panelBandsMs' },
+  // probesb: { run: probePanelSearch, reading: 'panelSearch', time: 'panelSearchMs' },
+  // probesb: { run: probePanelLimits, reading: 'panelLimits', time: 'panelLimitsMs' },
+  // probesa: { run: probeBlockSelection, reading: 'blockSelection', time: 'blockSelectionMs' },
+  // probesa: { run: probeWide, reading: 'wide', time: 'wideMs' },
+  // sweep: { run: pictureApps, time: 'legendMs' },
+  // probesa: { run: probeAppColumns, reading: 'appColumns', time: 'legendMs' },
+  // probesa: { run: probeLegend, reading: 'legend', time: 'legendMs' },
+  // probesa: { run: probeFensterAll, reading: 'legend', time: 'legendMs' },
+  // sweep: { run: pictureDarkDay, time: 'legendMs' },
+  // probesa: { run: probeNoCodexDay, reading: 'noCodexDay', time: 'noCodexDayMs' },
+  // sweep: { run: probeEmptyDay, reading: 'emptyNotes', time: 'emptyNotesMs' },
+  // The page loads anew here: whatever relies on the state of the day view comes before.
+  // areas: { run: probeLanguage, reading: 'language', time: 'languageMs' },
+  // areas: { run: probeTheme, reading: 'theme', time: 'themeMs' },
+  // areas: the settings edits, where 23.106 calls them
+];
+
+/** What changes the recorded days, the tokens or the API, and with them the numbers that the others compare. */
+const THIRD_PHASE: readonly Step[] = [
+  // areas: { run: probeCalendarHint, time: 'calendarHintMs' }, (several steps may share the time)
+  // areas: { run: probeRailUpdate, time: 'railUpdateMs' },
+  // areas: { run: probeOverview },
+  // areas: { run: probePairingArea, time: 'pairingMs' },
+  // areas: { run: probeWordmark },
+  // areas: { run: probeNotesPanel, reading: 'notesPanel', time: 'notesPanelMs' },
+];
+
+export const MAIN_WINDOW_STEPS: readonly Step[] = [...FIRST_PHASE, ...SECOND_PHASE, ...THIRD_PHASE];
+
+/** They need nothing of the main window, and run whatever became of it. */
+export const NOTE_WINDOW_STEPS: readonly Step[] = [
+  // areas: { run: probeNoteWindow, reading: 'noteWindow', time: 'noteWindowMs' },
+];
