@@ -83,6 +83,7 @@ function ownRuntime() {
   const { optionalDependencies } = JSON.parse(readFileSync(path.join(ROOT, 'package.json'), 'utf8'));
   const program = process.platform === 'win32' ? 'node.exe' : 'node';
   return Object.entries(optionalDependencies)
+    .filter(([name]) => name.startsWith('node-'))
     .map(([name, version]) => ({ file: path.join(MODULES, name, 'bin', program), version }))
     .find(({ file }) => existsSync(file));
 }

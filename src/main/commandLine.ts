@@ -28,6 +28,11 @@ export function parseDevProfile(argv: readonly string[]): DevProfile {
   };
 }
 
+/** What another start needs to use the same data folder. */
+export function profileFlags(profile: DevProfile): string[] {
+  return profile.kind === 'name' ? [PROFILE_FLAG, profile.name] : [];
+}
+
 export function devUserDataFolder(devFolder: string, profile: DevProfile): string {
   return profile.kind === 'name' ? `${devFolder}-${profile.name}` : devFolder;
 }

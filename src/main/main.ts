@@ -32,7 +32,7 @@ if (profile.kind === 'invalid') {
   say(demo.message);
   shell.app.exit(2);
 } else if (demo.demo) {
-  startTrayMode(shell, { ...demo, demoDir: demoDirOrExit(shell.app, demo.demoDir) });
+  startTrayMode(shell, profile, { ...demo, demoDir: demoDirOrExit(shell.app, demo.demoDir) });
 } else {
-  startTrayMode(shell);
+  startTrayMode(shell, profile);
 }

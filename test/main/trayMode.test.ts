@@ -1,47 +1,16 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
 import path from 'node:path';
-import { type TestContext, test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
+import { test } from 'node:test';
 import { SqliteStore } from '../../src/core/store/sqliteStore.js';
-import { AUTOSTART_FLAG } from '../../src/main/commandLine.js';
+import { UNINSTALL_REQUEST, waitForOtherInstance } from '../../src/core/update/uninstall.js';
+import { blockingSleep } from '../../src/shared/base/blockingSleep.js';
 import { dayKeyOf } from '../../src/shared/i18n/formatters.js';
+import { SingleInstance } from '../../src/shell/linux/singleInstance.js';
 import { virtualDisplay } from '../shell/linux/virtualDisplay.js';
-import { tempFolder } from '../support/tempFolder.js';
-
-const MAIN = fileURLToPath(new URL('../../src/main/main.js', import.meta.url));
-
-/** The real program in a home of its own, without buses, a port or a window. */
-function install(t: TestContext, home = tempFolder(t), dataFolder = 'orvane-novlet-dev') {
-  const file = (name: string) => path.join(home, '.config', dataFolder, name);
-  mkdirSync(file(''), { recursive: true, mode: 0o700 });
-  writeFileSync(file('config.json'), JSON.stringify({ api: { enabled: false } }));
-  const log = () => (existsSync(file('tracker.log')) ? readFileSync(file('tracker.log'), 'utf8') : '');
-  const starts = () => log().split(' INFO  start ').length;
-  const launch = (flags: readonly string[], environment = {}) => {
-    const noBus = `unix:path=${home}/nobody`;
-    const env = { HOME: home, DBUS_SESSION_BUS_ADDRESS: noBus, DBUS_SYSTEM_BUS_ADDRESS: noBus, ...environment };
-    const program = spawn(process.execPath, [MAIN, ...flags], { env, stdio: 'ignore' });
-    t.after(() => program.kill('SIGKILL'));
-    return { program, ended: once(program, 'exit') };
-  };
-  const start = async (environment = {}, flags = [AUTOSTART_FLAG]) => {
-    const before = starts();
-    const run = launch(flags, environment);
-    for (; starts() === before; await wait(20)) assert.equal(run.program.exitCode, null, log());
-    return run;
-  };
-  const endReason = () => {
-    const store = SqliteStore.open(file('signals.sqlite'));
-    t.after(() => store.close());
-    return store.latestOfType('computer.active')?.data['endReason'];
-  };
-  return { home, file, log, launch, start, endReason };
-}
+import { install } from './realProgram.js';
 
 test('the end of the display is the end of the program', async (t) => {
   const { start, endReason } = install(t);
@@ -105,4 +74,31 @@ test('a demo runs beside the tracker, on days of its own that every start writes
 
   assert.deepEqual(await demo.launch(['--demo', '--demo-dir', tracker.home]).ended, [1, null]);
   assert.match(demo.log(), /ERROR .*Invalid demo data/);
+});
+
+test('the running program closes its database and quits when the uninstaller asks', async (t) => {
+  const { file, log, start, endReason } = install(t);
+  const { ended } = await start();
+  const uninstaller = new SingleInstance(
+    () => file(''),
+    () => {},
+  );
+  t.after(() => uninstaller.close());
+  const tryLock = () => uninstaller.tryLock(UNINSTALL_REQUEST);
+  assert.equal(waitForOtherInstance({ tryLock, sleep: blockingSleep, now: Date.now, pollMs: 1 }).outcome, 'quit');
+  assert.deepEqual(await ended, [0, null]);
+  assert.equal(log().match(/second-instance/g)?.length, 1);
+  assert.equal(endReason(), 'quit');
+});
+
+test('the first start goes on with the data of the predecessor, which become private', async (t) => {
+  const { home, file, log, start } = install(t);
+  const old = path.join(home, '.config', 'orvane-zemrik-dev');
+  renameSync(file(''), old);
+  chmodSync(old, 0o755);
+  const { program, ended } = await start();
+  program.kill('SIGTERM');
+  await ended;
+  assert.match(log(), /pendrel-migration uninstall=none data=moved[\s\S]* start config=loaded .*api=off/);
+  assert.deepEqual([existsSync(old), statSync(file('')).mode & 0o777], [false, 0o700]);
 });

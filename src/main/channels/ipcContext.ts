@@ -1,4 +1,5 @@
 import type { Assistant } from '../../core/brain/assistant.js';
+import type { Telemetry } from '../../core/telemetry/telemetry.js';
 import type { RangeAnalytics } from '../../shared/analytics/rangeAnalytics.js';
 import type { LegacyCopiesAnswer, UiUpdateStatus } from '../../shared/bridge/data.js';
 import type { PairingAnswer, UiPairingRequest } from '../../shared/bridge/pairing.js';
@@ -38,7 +39,8 @@ export interface IpcContext {
   readonly autostart?: Autostart;
   readonly updates?: Updates;
   readonly legacyCopies?: LegacyCopies;
-  readonly telemetry?: Telemetry;
+  /** Sends nothing while the user has not agreed. */
+  readonly telemetry?: Pick<Telemetry, 'track'>;
   readonly remoteSettings?: RemoteSettings;
   readonly assistant?: Assistant;
   readonly board?: AgentsBoard;
@@ -83,12 +85,6 @@ export interface LegacyCopies {
   list(): Promise<readonly string[]>;
   /** Moves a copy to the trash if a fresh look still finds it. */
   trash(path: string): Promise<LegacyCopiesAnswer>;
-}
-
-/** Sends nothing while the user has not agreed. */
-export interface Telemetry {
-  track(event: 'pairing_changed', attributes: { readonly action: 'created' | 'revoked' }): void;
-  track(event: 'feature_toggled', attributes: { readonly feature: 'autostart'; readonly enabled: boolean }): void;
 }
 
 /** The insights. They keep finished days until `clear`. */

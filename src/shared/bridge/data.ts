@@ -60,7 +60,7 @@ export interface DeletionReport {
 
 export type UpdatePhase = 'unavailable' | 'idle' | 'checking' | 'up-to-date' | 'downloading' | 'ready' | 'error';
 
-export interface UiUpdateStatus {
+export interface UpdateStatus {
   readonly phase: UpdatePhase;
   readonly currentVersion: string;
   readonly availableVersion: string | null;
@@ -69,6 +69,9 @@ export interface UiUpdateStatus {
   readonly lastCheckMs: number | null;
   /** Why there are no updates, or what failed. */
   readonly message: string | null;
+}
+
+export interface UiUpdateStatus extends UpdateStatus {
   /** The user reads the feed with versions before their release. */
   readonly preview: boolean;
   readonly feed: string;

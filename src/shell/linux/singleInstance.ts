@@ -2,6 +2,7 @@ import { truncateSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import path from 'node:path';
 import Database from 'better-sqlite3';
+import { blockingSleep } from '../../shared/base/blockingSleep.js';
 import type { Json, Off, ShellInstance } from '../contract.js';
 import { clearInstanceAddress, type InstanceAddress, isOpenToOthers, openInstanceAddress } from './instanceAddress.js';
 import { SyncWorker } from './syncWorker.js';
@@ -48,7 +49,7 @@ export class SingleInstance implements ShellInstance {
         this.log('another instance runs but cannot be reached');
         return false;
       }
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, HANDOVER_STEP_MS);
+      blockingSleep(HANDOVER_STEP_MS);
     }
   }
 

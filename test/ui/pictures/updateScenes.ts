@@ -10,7 +10,10 @@ function withMenu(name: string, update: Partial<UiUpdateStatus>): Scene {
     options: (locale) => ({
       answers: dayAnswers(fullDay, { 'tracker:locale': locale, 'tracker:update-status': { ...UPDATE, ...update } }),
     }),
-    prepare: (page) => page.run(() => document.querySelector<HTMLElement>('.rail-update-line')?.click()),
+    prepare: async (page) => {
+      await page.appears('.day-head');
+      await page.run(() => document.querySelector<HTMLElement>('.rail-update-line')?.click());
+    },
   };
 }
 
@@ -24,6 +27,7 @@ export const UPDATE_SCENES: readonly Scene[] = [
   withMenu('update-ready', { phase: 'ready', availableVersion: '0.9.1', preview: true }),
   {
     name: 'update-card-old-copies',
+    prepare: (page) => page.appears('.day-head'),
     options: (locale) => ({
       answers: dayAnswers(fullDay, {
         'tracker:locale': locale,

@@ -1,0 +1,131 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { errorText } from '../shared/base/text.js';
+import type { AutostartState } from '../shared/bridge/status.js';
+import { t } from '../shared/i18n/texts.js';
+import type { ShellLoginItem, StartCommand } from '../shell/contract.js';
+
+export const LINUX_DESKTOP_FILE_NAME = 'orvane-novlet.desktop';
+/** What earlier builds wrote. It counts as on until the next write removes it. */
+export const LEGACY_LINUX_DESKTOP_FILE_NAME = 'orvane-zemrik.desktop';
+
+/** What is started with the session, and on which system. */
+export interface AutostartSetup {
+  readonly platform: NodeJS.Platform;
+  readonly packaged: boolean;
+  readonly command: StartCommand;
+  readonly loginItem: ShellLoginItem;
+  /** Where Linux keeps the entries of a session. */
+  readonly folder: string;
+}
+
+export function autostartFolder(environment = process.env, home = os.homedir()): string {
+  const configured = environment['XDG_CONFIG_HOME'] ?? '';
+  return path.join(configured.trim() === '' ? path.join(home, '.config') : configured, 'autostart');
+}
+
+/** Never throws: what went wrong is the hint. */
+export function readAutostart(setup: AutostartSetup): AutostartState {
+  return setup.platform === 'linux' ? readDesktopEntry(setup.folder) : readLoginItem(setup);
+}
+
+/** Answers what is really in place afterwards. Never throws. */
+export function writeAutostart(setup: AutostartSetup, enabled: boolean): AutostartState {
+  return setup.platform === 'linux' ? writeDesktopEntry(setup, enabled) : writeLoginItem(setup, enabled);
+}
+
+function readLoginItem({ packaged, command, loginItem }: AutostartSetup): AutostartState {
+  if (!packaged) {
+    const runtime = path.win32.basename(command.executable);
+    return unsupported(
+      t({
+        de: `Nur in der installierten Version verfügbar. In einem Entwicklungslauf würde der Autostart auf ${runtime} zeigen.`,
+        en: `Only available in the installed version. In a development run the autostart would point to ${runtime}.`,
+      }),
+    );
+  }
+  try {
+    return { supported: true, enabled: loginItem.get(command), hint: '' };
+  } catch (error) {
+    const failure = t({ de: 'Autostart konnte nicht gelesen werden', en: 'The autostart could not be read' });
+    return unsupported(`${failure}: ${errorText(error)}`);
+  }
+}
+
+function unsupported(hint: string): AutostartState {
+  return { supported: false, enabled: false, hint };
+}
+
+function writeLoginItem(setup: AutostartSetup, enabled: boolean): AutostartState {
+  const before = readLoginItem(setup);
+  if (!before.supported) return before;
+  try {
+    setup.loginItem.set(enabled, setup.command);
+    return readLoginItem(setup);
+  } catch (error) {
+    const hint = `${t({ de: 'Autostart fehlgeschlagen', en: 'Autostart failed' })}: ${errorText(error)}`;
+    return { supported: true, enabled: readLoginItem(setup).enabled, hint };
+  }
+}
+
+function readDesktopEntry(folder: string): AutostartState {
+  const file = path.join(folder, LINUX_DESKTOP_FILE_NAME);
+  return {
+    supported: true,
+    enabled: isSwitchedOn(file) || isSwitchedOn(path.join(folder, LEGACY_LINUX_DESKTOP_FILE_NAME)),
+    hint: t({
+      de: `Unter Linux wird dafür ${file} geschrieben. Diese Variante ist nicht geprüft.`,
+      en: `On Linux, ${file} is written for this. This variant is untested.`,
+    }),
+  };
+}
+
+/** How the settings of a desktop switch an entry off without removing it. */
+const SWITCHED_OFF = /^(Hidden *= *true|X-GNOME-Autostart-enabled *= *false) *$/m;
+
+function isSwitchedOn(file: string): boolean {
+  try {
+    const entry = readFileSync(file, 'utf8');
+    return entry !== '' && !SWITCHED_OFF.test(entry);
+  } catch {
+    // What we cannot read, the session cannot either.
+    return false;
+  }
+}
+
+function writeDesktopEntry({ folder, command }: AutostartSetup, enabled: boolean): AutostartState {
+  const file = path.join(folder, LINUX_DESKTOP_FILE_NAME);
+  try {
+    if (enabled) {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(file, desktopEntry(command), { mode: 0o644 });
+    } else {
+      rmSync(file, { force: true });
+    }
+    rmSync(path.join(folder, LEGACY_LINUX_DESKTOP_FILE_NAME), { force: true });
+    return readDesktopEntry(folder);
+  } catch (error) {
+    const failure = t({ de: `${file} konnte nicht geschrieben werden`, en: `${file} could not be written` });
+    return { ...readDesktopEntry(folder), hint: `${failure}: ${errorText(error)}` };
+  }
+}
+
+function desktopEntry({ executable, args }: StartCommand): string {
+  return `[Desktop Entry]
+Type=Application
+Version=1.0
+Name=Orvane Novlet
+Comment=Zeichnet Arbeitssignale lokal auf und stellt sie dem Orvane-Kalender bereit.
+Exec=${[executable, ...args].map(quoteForExec).join(' ')}
+Terminal=false
+X-GNOME-Autostart-enabled=true
+NoDisplay=false
+`;
+}
+
+/** The line is read twice: as a value of the file, which has escapes of its own, and then as a command. */
+function quoteForExec(argument: string): string {
+  const quoted = `"${argument.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`;
+  return quoted.replaceAll('\\', '\\\\').replaceAll('\n', '\\n').replaceAll('\r', '\\r');
+}

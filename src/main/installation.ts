@@ -1,0 +1,162 @@
+import path from 'node:path';
+import { formatFields } from '../core/log/logFields.js';
+import { TRACKER_LOG_FILE_NAME, TrackerLog } from '../core/log/processLog.js';
+import { NOTHING_MIGRATED } from '../core/update/pendrelMigration.js';
+import { acquireInstanceLock, type InstanceLock } from '../core/update/takeover.js';
+import { type BlockingTime, UNINSTALL_REQUEST, waitForOtherInstance } from '../core/update/uninstall.js';
+import { blockingSleep } from '../shared/base/blockingSleep.js';
+import { resolveLanguage, setLanguage, t } from '../shared/i18n/texts.js';
+import type { DesktopShell } from '../shell/contract.js';
+import { autostartFolder, readAutostart, writeAutostart } from './autostart.js';
+import type { Autostart } from './channels/ipcContext.js';
+import { AUTOSTART_FLAG, type DevProfile, profileFlags } from './commandLine.js';
+import { findCopiesOnThisMac, LegacyMacCopies } from './legacyMacCopies.js';
+import { hasMigrationFailed, migratePendrel, migrationFailureText } from './predecessor.js';
+import { TRAY_TOOLTIP } from './tray.js';
+import {
+  createVelopackEngine,
+  type EngineResult,
+  type Framework,
+  type InstallerStartup,
+  noUpdatesReason,
+  runVelopackStartup,
+  usesVelopack,
+} from './velopack.js';
+
+export interface InstallationOptions {
+  readonly shell: DesktopShell;
+  readonly platform: NodeJS.Platform;
+  readonly profile: DevProfile;
+  /** The demo runs no hook, least of all the uninstaller's, and takes nothing over. */
+  readonly isDemo: boolean;
+  /** In place of the installer framework. */
+  readonly loadFramework?: () => Framework;
+  readonly time?: BlockingTime;
+}
+
+/** Monotonic: right after a login the wall clock is often set. */
+const REAL_TIME: BlockingTime = { sleep: blockingSleep, now: () => Math.round(performance.now()) };
+
+/** How this copy came onto the machine, and what follows from that: hooks, takeovers, autostart and updates. */
+export class Installation {
+  readonly platform: NodeJS.Platform;
+  readonly isDemo: boolean;
+  readonly autostart: Autostart;
+  readonly legacyCopies: LegacyMacCopies;
+  readonly #hasInstaller: boolean;
+  readonly #time: BlockingTime;
+  #startup: InstallerStartup = { firstRun: false, error: null };
+  #migration = NOTHING_MIGRATED;
+  #lock: InstanceLock | null = null;
+
+  constructor(private readonly options: InstallationOptions) {
+    const { shell, platform, profile, isDemo, time = REAL_TIME } = options;
+    const { app, desktop, loginItem } = shell;
+    this.platform = platform;
+    this.isDemo = isDemo;
+    this.#hasInstaller = !isDemo && usesVelopack(app.packaged, platform);
+    this.#time = time;
+
+    const { executable, args } = app.startCommand();
+    const command = { executable, args: [...args, ...profileFlags(profile), AUTOSTART_FLAG] };
+    const setup = { platform, packaged: app.packaged, command, loginItem, folder: autostartFolder() };
+    this.autostart = { read: () => readAutostart(setup), write: (enabled) => writeAutostart(setup, enabled) };
+    this.legacyCopies = new LegacyMacCopies(this.#hasInstaller && platform === 'darwin', {
+      find: () => findCopiesOnThisMac(app.path('exe')),
+      trashItem: (copy) => desktop.trash(copy),
+    });
+  }
+
+  /** The first start after an installation; never after an update. */
+  get isFirstRun(): boolean {
+    return this.#startup.firstRun;
+  }
+
+  /** The first thing of a start, before any file is made in the data folder. Blocks, and may end the process. */
+  prepare(): void {
+    const { shell, profile, loadFramework } = this.options;
+    if (this.#hasInstaller) {
+      this.#startup = runVelopackStartup({ beforeUninstall: () => this.#prepareUninstall() }, loadFramework);
+    }
+    // A profile is meant to begin empty.
+    if (this.isDemo || profile.kind !== 'none') return;
+    this.#migration = migratePendrel(shell.app, this.platform, this.#time);
+    if (hasMigrationFailed(this.#migration)) this.#refuseStart(() => migrationFailureText(this.#migration));
+  }
+
+  /** Returns only when this process is the one that runs. */
+  takeLock(): void {
+    const { app, instance } = this.options.shell;
+    this.#lock = acquireInstanceLock({
+      ...this.#time,
+      firstRun: this.isFirstRun,
+      tryLock: () => instance.tryLock(),
+      requestQuit: () => instance.tryLock(UNINSTALL_REQUEST),
+    });
+    // The running instance was told and shows its window.
+    if (this.#lock.kind === 'running') app.exit(0);
+    if (this.#lock.kind === 'timeout') this.#refuseStart(() => t(OLDER_VERSION_RUNS));
+  }
+
+  /** Tells the log what was taken over before there was one. */
+  reportTakeovers(log: TrackerLog): void {
+    if (this.#lock?.kind === 'took-over')
+      log.write('info', 'takeover', formatFields({ waitedMs: this.#lock.waitedMs }));
+    const { uninstall, data, errors } = this.#migration;
+    if (uninstall === 'none' && data === 'none') return;
+    const fields = formatFields({ uninstall, data, errors: errors.join('; ') || null });
+    log.write(errors.length > 0 ? 'warn' : 'info', 'pendrel-migration', fields);
+  }
+
+  /** Once the program runs. Only an installation switches the autostart on, so an update leaves the user's choice alone. */
+  finishStart(log: TrackerLog): void {
+    const { error } = this.#startup;
+    if (error !== null) log.write('warn', 'update', `the Velopack startup failed: ${error}`);
+    if (!this.isFirstRun || this.platform !== 'win32') return;
+    const { enabled, hint } = this.autostart.write(true);
+    log.write(
+      enabled ? 'info' : 'warn',
+      'autostart',
+      formatFields({ enabled, reason: 'first run', hint: hint || null }),
+    );
+  }
+
+  createUpdateEngine(source: () => string): EngineResult {
+    const { shell, platform, loadFramework } = this.options;
+    if (this.isDemo) return { engine: null, reason: () => t(NOT_IN_DEMO) };
+    if (!this.#hasInstaller) return { engine: null, reason: () => noUpdatesReason(shell.app.packaged) };
+    return createVelopackEngine({ source, platform, restartArgs: shell.app.startCommand().args }, loadFramework);
+  }
+
+  /** Blocks, because the framework ends the process as soon as this returns. */
+  #prepareUninstall(): void {
+    const { app, instance } = this.options.shell;
+    // First, since the entry is the one thing that would outlive the installation.
+    this.autostart.write(false);
+    const { outcome, waitedMs } = waitForOtherInstance({
+      ...this.#time,
+      tryLock: () => instance.tryLock(UNINSTALL_REQUEST),
+    });
+    const log = new TrackerLog({ path: path.join(app.path('userData'), TRACKER_LOG_FILE_NAME) });
+    log.write(
+      outcome === 'timeout' ? 'warn' : 'info',
+      'uninstall',
+      formatFields({ lock: outcome, waitedMs, version: app.version }),
+    );
+  }
+
+  /** In the language of the system, as the configuration is not read yet. The next start tries again. */
+  #refuseStart(text: () => string): never {
+    const { app, dialogs, look } = this.options.shell;
+    setLanguage(resolveLanguage('system', [...look.languages(), Intl.DateTimeFormat().resolvedOptions().locale]));
+    dialogs.errorBox(TRAY_TOOLTIP, text());
+    return app.exit(1);
+  }
+}
+
+const NOT_IN_DEMO = { de: 'Die Demo sucht keine Updates.', en: 'The demo does not look for updates.' };
+
+const OLDER_VERSION_RUNS = {
+  de: 'Eine ältere Version von Orvane Novlet läuft noch und hat sich nicht beenden lassen. Bitte beende sie (Novlet-Symbol › „Beenden“) und starte Novlet erneut; die aufgezeichneten Daten bleiben erhalten.',
+  en: 'An older version of Orvane Novlet is still running and could not be stopped. Please quit it (Novlet icon › “Quit”) and start Novlet again; the recorded data is kept.',
+};
