@@ -3,6 +3,7 @@ import { DayAnswers } from '../src/core/ipc/dayAnswers.js';
 import { uiDataInfo } from '../src/core/ipc/uiDataInfo.js';
 import { TrackerRuntime } from '../src/core/runtime/trackerRuntime.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
+import { RemoteShell } from '../src/platform/ssh/remoteShell.js';
 import { startOfLocalDay, startOfNextLocalDay } from '../src/shared/attribution/localDays.js';
 import { parseConfig } from '../src/shared/config/schema.js';
 import { dayKeyOf } from '../src/shared/i18n/formatters.js';
@@ -95,6 +96,7 @@ async function createRuntime(fill: (store: SqliteStore) => void): Promise<Tracke
       createWindowProvider: () => ({ getActiveWindow: async () => null, status: () => ({ status: 'ok' }) }),
       createMicrophoneProvider: () => null,
       createWifiProvider: () => null,
+      createRemoteShell: (alias) => new RemoteShell({ alias }),
       runGit: async () => '',
       createFileWatcher: () => ({ watch: async () => async () => {}, status: () => ({ watching: [], skipped: [] }) }),
     },

@@ -2,6 +2,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { TrackerRuntime } from '../src/core/runtime/trackerRuntime.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
+import { RemoteShell } from '../src/platform/ssh/remoteShell.js';
 import { parseConfig } from '../src/shared/config/schema.js';
 import { dayKeyOf } from '../src/shared/i18n/formatters.js';
 import { FakeClock } from '../src/shared/model/clock.js';
@@ -36,6 +37,7 @@ const runtime = await TrackerRuntime.create({
     createWindowProvider: () => ({ getActiveWindow: async () => null, status: () => ({ status: 'ok' }) }),
     createMicrophoneProvider: () => null,
     createWifiProvider: () => null,
+    createRemoteShell: (alias) => new RemoteShell({ alias }),
     runGit: async () => '',
     createFileWatcher: () => ({ watch: async () => async () => {}, status: () => ({ watching: [], skipped: [] }) }),
   },

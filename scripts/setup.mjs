@@ -24,6 +24,10 @@ const TEST_PROGRAMS = [
   { names: ['Xvfb'], debian: 'xvfb' },
   { names: ['openbox'], debian: 'openbox' },
   { names: ['dbus-daemon'], debian: 'dbus' },
+  { names: ['ssh'], debian: 'openssh-client' },
+  { names: ['/usr/sbin/sshd'], debian: 'openssh-server' },
+  // The tools of a remote machine that has none of GNU's.
+  { names: ['busybox'], debian: 'busybox' },
 ];
 
 function say(sentence) {
@@ -33,7 +37,7 @@ function say(sentence) {
 function onPath(name) {
   return (process.env.PATH ?? '').split(path.delimiter).some((folder) => {
     try {
-      accessSync(path.join(folder, name), constants.X_OK);
+      accessSync(path.resolve(folder, name), constants.X_OK);
       return folder !== '';
     } catch {
       return false;

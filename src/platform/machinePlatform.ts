@@ -13,6 +13,7 @@ import { LinuxMicrophoneProvider } from './microphone/linuxMicrophoneProvider.js
 import { WindowsMicrophoneProvider } from './microphone/windowsMicrophoneProvider.js';
 import { type PowerMonitor, ShellIdleProvider, ShellPowerEvents } from './power/shellPower.js';
 import { ResidentHelper } from './residentHelper.js';
+import { RemoteShell } from './ssh/remoteShell.js';
 import { NativeFileWatcher } from './watcher/nativeFileWatcher.js';
 import { DarwinWifiProvider } from './wlan/darwinWifiProvider.js';
 import { LinuxWifiProvider } from './wlan/linuxWifiProvider.js';
@@ -49,6 +50,7 @@ export function createMachinePlatform({
     createIdleProvider: (idleThresholdSec) => new ShellIdleProvider(power, idleThresholdSec, platform),
     createPowerEvents: () => new ShellPowerEvents(power, platform),
     createFileWatcher: (clock) => new NativeFileWatcher(clock),
+    createRemoteShell: (alias) => new RemoteShell({ alias }),
     runGit: defaultRunGit,
     createWindowProvider: () => {
       const helper = platform === 'darwin' ? locateHelper(WINDOW_HELPER_NAME, helpers) : null;

@@ -1,7 +1,6 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { Socket } from 'node:net';
-import { errorText } from '../shared/base/text.js';
-import { firstLine } from './tools.js';
+import { errorText, firstLine } from '../shared/base/text.js';
 
 /** A healthy helper answers within milliseconds. */
 const HELPER_TIMEOUT_MS = 4000;

@@ -1,6 +1,7 @@
 import { type ExecFileException, execFile } from 'node:child_process';
 import { accessSync, constants, statSync } from 'node:fs';
 import path from 'node:path';
+import { firstLine } from '../shared/base/text.js';
 
 export interface ToolLimits {
   /** The tool is killed after this time. */
@@ -116,9 +117,4 @@ function toolError(
   }
   const ending = error.signal ? `ended by ${error.signal}` : `exited with code ${error.code}`;
   return new ToolError(name, 'exit', firstLine(output.stderr.toString('utf8')) || ending, output);
-}
-
-/** The first line that says something. */
-export function firstLine(text: string): string {
-  return text.trim().split(/\r?\n/, 1)[0]?.trimEnd() ?? '';
 }

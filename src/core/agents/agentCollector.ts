@@ -21,6 +21,8 @@ export interface AgentCollectorOptions {
   readonly options?: Partial<AgentOptions>;
   readonly fs?: FsPort;
   readonly tailer?: LineTailer;
+  /** The cache of this store and source, where others read through it too. */
+  readonly states?: SessionStateCache;
   readonly clock?: Clock;
 }
 
@@ -61,14 +63,23 @@ export class AgentCollector {
   readonly #scanner: TranscriptScanner;
   readonly #listingCache: TranscriptListingCache = {};
 
-  constructor({ store, dir, source, options, fs = localFs, tailer, clock = systemClock }: AgentCollectorOptions) {
+  constructor({
+    store,
+    dir,
+    source,
+    options,
+    fs = localFs,
+    tailer,
+    states,
+    clock = systemClock,
+  }: AgentCollectorOptions) {
     this.options = { ...DEFAULT_AGENT_OPTIONS, ...options };
     this.dir = dir;
     this.#store = store;
     this.#source = source;
     this.#fs = fs;
     this.#tailer = tailer ?? new LineTailer({ store, kvPrefix: source.tailKvPrefix, fs });
-    this.#states = new SessionStateCache(store, source);
+    this.#states = states ?? new SessionStateCache(store, source);
     this.#scanner = new TranscriptScanner({
       store,
       source,
@@ -108,11 +119,7 @@ export class AgentCollector {
 
   /** Every stored session with a block in the range, in the order of `compareSessions`. */
   getSessions(fromMs: number, toMs: number): AgentSession[] {
-    const states = this.#states
-      .all()
-      .filter(({ firstMessageMs, lastMessageMs }) => firstMessageMs < toMs && lastMessageMs + 1 > fromMs)
-      .map(({ state }) => state);
-    return sessionsInRange(states, this.options, fromMs, toMs, this.#source);
+    return sessionsInRange(this.#states.reaching(fromMs, toMs), this.options, fromMs, toMs, this.#source);
   }
 
   /** The usage of every session that has any in the range, by session id. */

@@ -43,6 +43,13 @@ export class SessionStateCache {
     return this.#lastAnswer.states;
   }
 
+  /** The states whose messages begin before the end of the range and last into it. */
+  reaching(fromMs: number, toMs: number): Readonly<SessionState>[] {
+    return this.all()
+      .filter(({ firstMessageMs, lastMessageMs }) => firstMessageMs < toMs && lastMessageMs + 1 > fromMs)
+      .map(({ state }) => state);
+  }
+
   /** The state of one session as it is stored, of whatever version; undefined when there is none. */
   stored(sessionId: string): unknown {
     return this.#kept?.get(sessionId)?.state ?? this.#store.kvGet(this.#source.sessionKvPrefix + sessionId);

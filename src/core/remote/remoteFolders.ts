@@ -32,6 +32,6 @@ export function expandHome(path: string, home: string): string {
 }
 
 /** The root keeps its own. */
-function withoutEndSlashes(folder: string): string {
+export function withoutEndSlashes(folder: string): string {
   return trimEndOf(folder, '/') || folder.slice(0, 1);
 }

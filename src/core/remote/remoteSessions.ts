@@ -1,12 +1,14 @@
 import type { AgentSession, SessionRangeUsage, SessionState } from '../../shared/agents/session.js';
 import { type AgentKind, isRemoteSourceId } from '../../shared/model/signals.js';
 import type { DeriveOptions } from '../agents/deriveSession.js';
-import { readStoredSessions, readStoredStates, readStoredUsage } from '../agents/storedSessions.js';
+import { SessionStateCache } from '../agents/sessionStateCache.js';
+import { sessionsInRange, usageInRange } from '../agents/storedSessions.js';
+import type { AgentTranscriptSource } from '../agents/transcriptSource.js';
 import { CLAUDE_SOURCE } from '../claude/claudeSource.js';
 import { CODEX_SOURCE } from '../codex/codexSource.js';
 import { COPILOT_SOURCE } from '../copilot/copilotSource.js';
 import type { SignalStore } from '../store/contract.js';
-import { createScopedStore, type ScopedStore } from './scopedStore.js';
+import { createScopedStore, remoteKvPrefix } from './scopedStore.js';
 
 // The agent sessions that remote hosts left in the store. The hosts come from the stored keys and not from the
 // configuration: what was recorded stays visible after a host was removed.
@@ -30,51 +32,83 @@ export function remoteSourcesWithSessions(base: Pick<SignalStore, 'kvKeys'>): st
   return [...hostIds].sort();
 }
 
+/** The stored sessions of every host and agent, each parsed once. A host's collectors write through these caches. */
+export class RemoteSessionStates {
+  /** By the key prefix of the sessions. */
+  readonly #caches = new Map<string, SessionStateCache>();
+  #hosts: { readonly generation: number; readonly ids: readonly string[] } | null = null;
+
+  constructor(private readonly base: SignalStore) {}
+
+  get hostIds(): readonly string[] {
+    const { generation } = this.base;
+    if (this.#hosts?.generation !== generation) this.#hosts = { generation, ids: remoteSourcesWithSessions(this.base) };
+    return this.#hosts.ids;
+  }
+
+  cacheOf(hostId: string, source: AgentTranscriptSource): SessionStateCache {
+    const key = remoteKvPrefix(hostId) + source.sessionKvPrefix;
+    const cache = this.#caches.get(key) ?? new SessionStateCache(createScopedStore(this.base, hostId), source);
+    this.#caches.set(key, cache);
+    return cache;
+  }
+
+  /** For a store whose sessions were changed past the caches. */
+  clear(): void {
+    for (const cache of this.#caches.values()) cache.clear();
+  }
+}
+
 /** The sessions of every host with a block in the range; `optionsByAgent` wins over `options`. */
 export function remoteAgentSessions(
-  base: SignalStore,
+  stored: RemoteSessionStates,
   options: DeriveOptions,
   fromMs: number,
   toMs: number,
   optionsByAgent: Partial<Readonly<Record<AgentKind, DeriveOptions>>> = {},
 ): AgentSession[] {
-  return hostScopes(base).flatMap(({ hostId, scope }) =>
-    AGENT_SESSION_SOURCES.flatMap((source) =>
-      readStoredSessions(scope, { ...options, ...optionsByAgent[source.agent] }, fromMs, toMs, source),
-    ).map((session) => ({ ...session, source: hostId })),
+  return stored.hostIds.flatMap((hostId) =>
+    AGENT_SESSION_SOURCES.flatMap((source) => {
+      const states = stored.cacheOf(hostId, source).reaching(fromMs, toMs);
+      return sessionsInRange(states, { ...options, ...optionsByAgent[source.agent] }, fromMs, toMs, source);
+    }).map((session) => ({ ...session, source: hostId })),
   );
 }
 
 /** Every stored session of every host, whatever its time. */
 export function remoteAgentStates(
-  base: SignalStore,
-): { readonly sourceId: string; readonly agent: AgentKind; readonly state: SessionState }[] {
-  return hostScopes(base).flatMap(({ hostId, scope }) =>
+  stored: RemoteSessionStates,
+): { readonly sourceId: string; readonly agent: AgentKind; readonly state: Readonly<SessionState> }[] {
+  return stored.hostIds.flatMap((sourceId) =>
     AGENT_SESSION_SOURCES.flatMap((source) =>
-      readStoredStates(scope, source).map((state) => ({ sourceId: hostId, agent: source.agent, state })),
+      stored
+        .cacheOf(sourceId, source)
+        .all()
+        .map(({ state }) => ({ sourceId, agent: source.agent, state })),
     ),
   );
 }
 
 /** The token usage inside the range of every remote session, by session id. */
-export function remoteAgentUsage(base: SignalStore, fromMs: number, toMs: number): Map<string, SessionRangeUsage> {
-  return new Map([...remoteAgentUsageBySource(base, fromMs, toMs).values()].flatMap((usage) => [...usage]));
+export function remoteAgentUsage(
+  stored: RemoteSessionStates,
+  fromMs: number,
+  toMs: number,
+): Map<string, SessionRangeUsage> {
+  return new Map([...remoteAgentUsageBySource(stored, fromMs, toMs).values()].flatMap((usage) => [...usage]));
 }
 
 /** The same usage by host: sessions of different hosts may share an id. */
 export function remoteAgentUsageBySource(
-  base: SignalStore,
+  stored: RemoteSessionStates,
   fromMs: number,
   toMs: number,
 ): Map<string, Map<string, SessionRangeUsage>> {
   return new Map(
-    hostScopes(base).map(({ hostId, scope }) => [
-      hostId,
-      new Map(AGENT_SESSION_SOURCES.flatMap((source) => [...readStoredUsage(scope, fromMs, toMs, source)])),
-    ]),
+    stored.hostIds.map((hostId) => {
+      const kept = AGENT_SESSION_SOURCES.flatMap((source) => stored.cacheOf(hostId, source).all());
+      const states = kept.map(({ state }) => state);
+      return [hostId, usageInRange(states, fromMs, toMs)];
+    }),
   );
-}
-
-function hostScopes(base: SignalStore): { readonly hostId: string; readonly scope: ScopedStore }[] {
-  return remoteSourcesWithSessions(base).map((hostId) => ({ hostId, scope: createScopedStore(base, hostId) }));
 }

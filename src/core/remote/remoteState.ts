@@ -1,4 +1,5 @@
 import { REMOTE_PARTS, type RemotePart } from '../../shared/model/trackerErrors.js';
+import { type DeletedRange, readDeletedRanges, rememberDeletedRange } from '../agents/deletedRanges.js';
 import type { SignalStore } from '../store/contract.js';
 import { createScopedStore } from './scopedStore.js';
 
@@ -8,11 +9,41 @@ export const REMOTE_KV = {
   seedAtNow: 'tracker.seedAtNow',
   /** The home folder over there, as its connection last reported it. */
   home: 'remote.home',
+  /** Logins are recorded from this time on. */
+  sessionsSince: 'ssh.sinceMs',
 } as const;
+
+const DELETIONS = { deletedRangesKvKey: 'remote.deletedRanges' };
 
 /** Set while a part of a host still has to start at the end of what it can read. */
 export function seedPendingKey(part: RemotePart): string {
   return `remote.seedPending.${part}`;
+}
+
+export function isSeedPending(scope: SignalStore, part: RemotePart): boolean {
+  return scope.kvGet(seedPendingKey(part)) === true;
+}
+
+export function markSeeded(scope: SignalStore, part: RemotePart): void {
+  scope.kvDelete(seedPendingKey(part));
+}
+
+/** Only then does it count whether the user asked for the history. */
+export function isFirstStart(scope: SignalStore, part: RemotePart): boolean {
+  return scope.kvGet(initKey(part)) === undefined;
+}
+
+export function markStarted(scope: SignalStore, part: RemotePart, atMs: number): void {
+  if (isFirstStart(scope, part)) scope.kvSet(initKey(part), { atMs });
+}
+
+/** Keeps the host's logins and file changes of a deleted range away. They may be read days later, and again and again. */
+export function rememberHostDeletion(scope: SignalStore, { fromMs, untilMs }: DeletedRange): void {
+  rememberDeletedRange(scope, fromMs, untilMs, DELETIONS);
+}
+
+export function readHostDeletions(scope: SignalStore): readonly DeletedRange[] {
+  return readDeletedRanges(scope, DELETIONS);
 }
 
 /**
@@ -27,4 +58,8 @@ export function markRemoteWiped(base: SignalStore, hostId: string): void {
       scope.kvSet(seedPendingKey(part), true);
     }
   });
+}
+
+function initKey(part: RemotePart): string {
+  return `remote.init.${part}`;
 }

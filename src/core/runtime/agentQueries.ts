@@ -7,6 +7,7 @@ import type { Clock } from '../../shared/model/clock.js';
 import type { RepoInfo } from '../../shared/model/repo.js';
 import { LOCAL_SOURCE } from '../../shared/model/signals.js';
 import {
+  type RemoteSessionStates,
   remoteAgentSessions,
   remoteAgentStates,
   remoteAgentUsage,
@@ -29,6 +30,7 @@ export interface AgentQueriesOptions {
   readonly clock: Clock;
   readonly config: () => TrackerConfig;
   readonly agents: readonly LocalAgent[];
+  readonly remoteSessions: RemoteSessionStates;
 }
 
 /**
@@ -44,34 +46,37 @@ export class AgentQueries {
 
   /** The sessions with a block in the range, by the begin of their first block. */
   sessions(fromMs: number, toMs: number): AgentSession[] {
-    const { agents, config, store } = this.#options;
+    const { agents, config, remoteSessions } = this.#options;
     const { claude, codex, copilot } = config();
     return [
       ...agents.flatMap(({ collector }) => collector.getSessions(fromMs, toMs)),
-      ...remoteAgentSessions(store, claude, fromMs, toMs, { codex, copilot }),
+      ...remoteAgentSessions(remoteSessions, claude, fromMs, toMs, { codex, copilot }),
     ].sort(compareSessions);
   }
 
   /** The usage inside the range by session id. */
   usage(fromMs: number, toMs: number): Map<string, SessionRangeUsage> {
-    return new Map([...this.#localUsage(fromMs, toMs), ...remoteAgentUsage(this.#options.store, fromMs, toMs)]);
+    return new Map([
+      ...this.#localUsage(fromMs, toMs),
+      ...remoteAgentUsage(this.#options.remoteSessions, fromMs, toMs),
+    ]);
   }
 
   /** The same by machine: sessions of two machines may share an id. */
   usageBySource(fromMs: number, toMs: number): Map<string, Map<string, SessionRangeUsage>> {
     return new Map([
       [LOCAL_SOURCE, this.#localUsage(fromMs, toMs)],
-      ...remoteAgentUsageBySource(this.#options.store, fromMs, toMs),
+      ...remoteAgentUsageBySource(this.#options.remoteSessions, fromMs, toMs),
     ]);
   }
 
   /** Every stored session, whatever its time: a subscription is spread over whole months. */
   usageSources(): AgentUsageSource[] {
-    const { agents, store } = this.#options;
+    const { agents, remoteSessions } = this.#options;
     const local = agents.flatMap(({ collector }) =>
       collector.getStates().map((state) => ({ sourceId: LOCAL_SOURCE, agent: collector.agent, state })),
     );
-    return usageSourcesFromStates([...local, ...remoteAgentStates(store)]);
+    return usageSourcesFromStates([...local, ...remoteAgentStates(remoteSessions)]);
   }
 
   /** One report per grouping. The work contexts come from the whole local days that the ranges touch. */

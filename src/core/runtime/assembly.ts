@@ -189,6 +189,11 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
       devices,
       api,
     }),
-    agentQueries: new AgentQueries({ ...shared, config: () => runtime.config(), agents: collectors.agents }),
+    agentQueries: new AgentQueries({
+      ...shared,
+      config: () => runtime.config(),
+      agents: collectors.agents,
+      remoteSessions: collectors.remoteSessions,
+    }),
   };
 }

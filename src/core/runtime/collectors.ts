@@ -24,6 +24,7 @@ import type {
   WifiProvider,
   WindowProvider,
 } from '../providers/ports.js';
+import { RemoteSessionStates } from '../remote/remoteSessions.js';
 import type { RowStore, SignalStore } from '../store/contract.js';
 import { WifiTracker } from '../wlan/wifiTracker.js';
 import type { RemoteHostPart, RuntimeParts } from './parts.js';
@@ -73,6 +74,8 @@ export interface Collectors {
   readonly git: GitCollector | null;
   readonly agents: readonly LocalAgent[];
   readonly remoteHosts: readonly RemoteHostPart[];
+  /** Also of hosts that are switched off or removed. */
+  readonly remoteSessions: RemoteSessionStates;
 }
 
 export interface CollectorsOptions {
@@ -97,6 +100,7 @@ export function createCollectors(options: CollectorsOptions): Collectors {
   const microphoneProvider = config.microphone.enabled && !isDemo ? platform.createMicrophoneProvider() : null;
   const wifiProvider = config.wifi.enabled && !isDemo ? platform.createWifiProvider() : null;
   const recordNearby = config.wifi.recordNearby && wifiProvider?.listsNearby !== false;
+  const remoteSessions = new RemoteSessionStates(store);
   return {
     idle: platform.createIdleProvider(config.userActive.idleThresholdSec),
     computerActive: new ComputerActiveTracker({ ...observing, ...config.computerActive, getUptimeSec: uptime }),
@@ -135,7 +139,17 @@ export function createCollectors(options: CollectorsOptions): Collectors {
     }),
     remoteHosts: config.remote.hosts
       .filter((host) => host.enabled && !isDemo)
-      .flatMap((host) => parts.createRemoteHost?.({ host, store, clock, config }) ?? []),
+      .map((host) =>
+        parts.createRemoteHost({
+          ...optionsForEveryHost(config),
+          config: host,
+          store,
+          clock,
+          shell: platform.createRemoteShell(host.sshAlias),
+          sessions: remoteSessions,
+        }),
+      ),
+    remoteSessions,
   };
 }
 
@@ -159,4 +173,18 @@ export function configuredAgentFolder(config: TrackerConfig, id: AgentId): strin
 
 function agentFolder(config: TrackerConfig, id: AgentId): string | null {
   return config[id].enabled ? configuredAgentFolder(config, id) : null;
+}
+
+/** What this machine's configuration says of the agents, git and files holds over there too. */
+function optionsForEveryHost(config: TrackerConfig) {
+  return {
+    claudeOptions: agentOptions(config, 'claude'),
+    codexOptions: agentOptions(config, 'codex'),
+    copilotOptions: agentOptions(config, 'copilot'),
+    gitMaxDepth: config.git.maxDepth,
+    gitBackfillDays: config.git.backfillDays,
+    retentionDays: config.retentionDays,
+    fileBucketMinutes: config.files.bucketMinutes,
+    fileBurstThreshold: config.files.burstThreshold,
+  };
 }

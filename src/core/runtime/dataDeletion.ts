@@ -9,7 +9,7 @@ import type { ErrorIntervalTracker } from '../errors/errorIntervals.js';
 import { rememberDeletedGitRange } from '../git/deletedRanges.js';
 import type { TrackerLog } from '../log/processLog.js';
 import { describeError } from '../log/redactPaths.js';
-import { markRemoteWiped } from '../remote/remoteState.js';
+import { markRemoteWiped, rememberHostDeletion } from '../remote/remoteState.js';
 import { createScopedStore } from '../remote/scopedStore.js';
 import { deleteBackupsFrom } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
@@ -95,6 +95,7 @@ export class DataDeletion {
       const deletedRows = store.deleteRange(fromMs, toMs);
       this.#deleteSessions(range);
       for (const scope of this.#scopes()) rememberDeletedGitRange(scope, { ...range, deletedMs: nowMs });
+      for (const scope of this.#remoteScopes()) rememberHostDeletion(scope, range);
       return { deletedRows, deletedNotes: withNotes ? store.deleteNotesBetween(fromMs, toMs) : 0 };
     });
     const deletedBackups = await this.#followUp(range, () => this.#restartBehind(fromMs, toMs, nowMs));
@@ -154,6 +155,7 @@ export class DataDeletion {
     ]);
     notify();
     const wasReading = gate.inFlight > 0;
+    if (wasReading) this.#interruptRemoteHosts();
     const finishing = this.#finish(range, async () => {
       if (wasReading) this.#deleteWrittenBack(range);
       await seed?.();
@@ -161,6 +163,14 @@ export class DataDeletion {
     await endsWithin(finishing, LONGEST_FINISH_MS);
     if (failure !== null) throw failure.error;
     return deletedBackups;
+  }
+
+  /** A first import over a slow line takes hours. It goes on with the host's next tick, from what it has stored. */
+  #interruptRemoteHosts(): void {
+    for (const host of this.#options.collectors.remoteHosts) {
+      host.stop();
+      host.start();
+    }
   }
 
   #finish(range: DeletedRange, settleSources: () => Promise<void>): Promise<void> {
@@ -224,11 +234,10 @@ export class DataDeletion {
   /** Lets what is open in memory go on behind the range. */
   #restartBehind(fromMs: number, toMs: number, nowMs: number): void {
     const { collectors, errors, pause } = this.#options;
-    const { computerActive, userActive, sessionLocked, foreground, microphone, wifi, files, remoteHosts } = collectors;
+    const { computerActive, userActive, sessionLocked, foreground, microphone, wifi, files } = collectors;
     const recording = [computerActive, userActive, sessionLocked, foreground, microphone?.tracker, wifi?.tracker];
     runAll([
       () => files.discardRange(fromMs, toMs, nowMs),
-      ...remoteHosts.map((host) => () => host.discardFilesRange(fromMs, toMs, nowMs)),
       ...[...recording, pause, errors].map((each) => () => each?.restartAfterDeletion(fromMs, toMs)),
       () => this.#dropAgentCaches(),
     ]);
@@ -236,11 +245,10 @@ export class DataDeletion {
 
   #restartAfterWipe(): void {
     const { collectors, errors, pause } = this.#options;
-    const { computerActive, foreground, git, remoteHosts } = collectors;
+    const { computerActive, foreground, git } = collectors;
     if (git !== null) git.skipBackfill = true;
     runAll([
       ...[computerActive, foreground, pause, errors].map((each) => () => each.restartAfterDeletion(FIRST_MS, LAST_MS)),
-      ...remoteHosts.map((host) => () => host.discardPendingFiles()),
       () => this.#dropAgentCaches(),
     ]);
   }
@@ -321,13 +329,18 @@ export class DataDeletion {
 
   /** The agents' sessions were changed past their collectors. */
   #dropAgentCaches(): void {
-    for (const { collector } of this.#options.collectors.agents) collector.dropCaches();
+    const { agents, remoteSessions } = this.#options.collectors;
+    for (const { collector } of agents) collector.dropCaches();
+    remoteSessions.clear();
   }
 
   /** The store as this machine's collectors see it, then as those of each remote host do. */
   #scopes(): SignalStore[] {
-    const { store } = this.#options;
-    return [store, ...this.#remoteHostIds().map((hostId) => createScopedStore(store, hostId))];
+    return [this.#options.store, ...this.#remoteScopes()];
+  }
+
+  #remoteScopes(): SignalStore[] {
+    return this.#remoteHostIds().map((hostId) => createScopedStore(this.#options.store, hostId));
   }
 
   /** Every host that is configured or left something in the store. */

@@ -1,7 +1,7 @@
 import type { CapturingApp, MicrophoneProvider, ProviderStatus } from '../../core/providers/ports.js';
-import { errorText } from '../../shared/base/text.js';
+import { errorText, firstLine } from '../../shared/base/text.js';
 import { type HelperFolders, locateHelper } from '../helpers.js';
-import { firstLine, readTool } from '../tools.js';
+import { readTool } from '../tools.js';
 
 const MIC_HELPER_NAME = 'mic-helper';
 

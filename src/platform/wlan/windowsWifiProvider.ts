@@ -1,8 +1,9 @@
 import type { ProviderStatus, WifiConnection, WifiProvider, WifiScanEntry } from '../../core/providers/ports.js';
 import { WIFI_LOCATION_DENIED, WIFI_UNSUPPORTED, wifiError } from '../../core/wlan/wifiError.js';
+import { firstLine } from '../../shared/base/text.js';
 import { t } from '../../shared/i18n/texts.js';
 import { NOT_SAMPLED, type ProviderState, reportStatus } from '../providerState.js';
-import { firstLine, runTool, ToolError, type ToolOutput } from '../tools.js';
+import { runTool, ToolError, type ToolOutput } from '../tools.js';
 import {
   decodeNetshOutput,
   isNetshLocationError,

@@ -43,3 +43,13 @@ export function trimEndOf(text: string, characters: string): string {
 export function errorText(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** The first line that says something. */
+export function firstLine(text: string): string {
+  return text.trim().split(/\r?\n/, 1)[0]?.trimEnd() ?? '';
+}
+
+/** The pattern that matches just this text. */
+export function escapeRegExp(text: string): string {
+  return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+}

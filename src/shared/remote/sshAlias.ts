@@ -35,3 +35,7 @@ export function sshAliasProblem(alias: unknown): string | null {
   }
   return null;
 }
+
+export function isValidSshAlias(alias: unknown): boolean {
+  return sshAliasProblem(alias) === null;
+}

@@ -1,6 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { remoteAgentSessions, remoteAgentStates } from '../../../src/core/remote/remoteSessions.js';
+import {
+  RemoteSessionStates,
+  remoteAgentSessions,
+  remoteAgentStates,
+} from '../../../src/core/remote/remoteSessions.js';
 import { createScopedStore } from '../../../src/core/remote/scopedStore.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
 
@@ -14,7 +18,8 @@ test('sessions of remote hosts are read with the block gap of their agent', () =
   createScopedStore(base, 'a').kvSet('claude.session.s', state);
   createScopedStore(base, 'a').kvSet('claude.tail.x', 1);
 
-  const sessions = remoteAgentSessions(base, { blockGapMinutes: 30 }, 0, 60 * MINUTE_MS, {
+  const stored = new RemoteSessionStates(base);
+  const sessions = remoteAgentSessions(stored, { blockGapMinutes: 30 }, 0, 60 * MINUTE_MS, {
     codex: { blockGapMinutes: 10 },
   });
   assert.deepEqual(
@@ -24,9 +29,9 @@ test('sessions of remote hosts are read with the block gap of their agent', () =
       ['s', 'codex', 'b', 2],
     ],
   );
-  assert.deepEqual(remoteAgentSessions(base, { blockGapMinutes: 30 }, 60 * MINUTE_MS, 90 * MINUTE_MS), []);
+  assert.deepEqual(remoteAgentSessions(stored, { blockGapMinutes: 30 }, 60 * MINUTE_MS, 90 * MINUTE_MS), []);
   assert.deepEqual(
-    remoteAgentStates(base).map(({ sourceId, agent }) => [sourceId, agent]),
+    remoteAgentStates(stored).map(({ sourceId, agent }) => [sourceId, agent]),
     [
       ['a', 'claude-code'],
       ['b', 'codex'],

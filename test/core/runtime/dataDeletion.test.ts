@@ -88,7 +88,11 @@ test('after the deletion of everything there is only what comes next', async (t)
   await machine.pass(60);
   prompt(machine.clock.now());
   await machine.pass(60);
-  await runtime.runPendingNow();
+  // A scan that began before the prompt may still be running, and no other starts beside it.
+  await machine.until(() => {
+    void runtime.runPendingNow();
+    return rows(runtime, 'agent.block').length > 0;
+  });
   assert.deepEqual(rows(runtime, 'computer.active', 'beginSource'), ['120-240 trackerStart']);
   assert.deepEqual(rows(runtime, 'tracker.paused'), ['120-120']);
   assert.deepEqual(rows(runtime, 'agent.block', 'promptCount'), ['180-180.001 1']);

@@ -20,6 +20,7 @@ import {
 import { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js';
 import { BACKUP_FOLDER_NAME } from '../../../src/core/store/backups.js';
 import { defaultRunGit } from '../../../src/platform/git/defaultRunGit.js';
+import { RemoteShell } from '../../../src/platform/ssh/remoteShell.js';
 import { parseConfig } from '../../../src/shared/config/schema.js';
 import { dayKeyOf } from '../../../src/shared/i18n/formatters.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
@@ -45,6 +46,8 @@ export class TestMachine {
   watching: Promise<void> = Promise.resolve();
   /** The listeners of the folders that are watched now. */
   readonly watchers = new Set<(events: readonly FileChangeEvent[]) => void>();
+  /** Without a client, unless the test has a remote machine. */
+  createRemoteShell = (alias: string) => new RemoteShell({ alias, sshPath: path.join(this.userDataPath, 'no-ssh') });
   #powerListener: (event: PowerEvent) => void = () => {};
 
   constructor(private readonly t: TestContext) {
@@ -159,6 +162,7 @@ export class TestMachine {
         },
         status: () => ({ watching: ['/work'], skipped: [] }),
       }),
+      createRemoteShell: (alias) => this.createRemoteShell(alias),
       runGit: defaultRunGit,
     };
   }

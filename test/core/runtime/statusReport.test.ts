@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { RemoteConnection, RemoteHostPart, RemoteHostPartOptions } from '../../../src/core/runtime/parts.js';
+import { RemoteShellError, type RemoteShellStatus } from '../../../src/core/remote/connection.js';
+import type { RemoteHostInit } from '../../../src/core/remote/host/remoteHostUnit.js';
+import type { RemoteHostPart } from '../../../src/core/runtime/parts.js';
 import type { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js';
 import { parseConfig } from '../../../src/shared/config/schema.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
@@ -83,9 +85,7 @@ test('a remote host shows its connection, and its sources their failures', async
   assert.deepEqual(hosts(), ['NAS connected: connected, error: Error: folder not found', 'Old box disabled: off']);
   assert.deepEqual(lineOf(runtime, 'remote:nas')[0], 'error');
 
-  const lost = new Error('Connection lost.');
-  lost.name = 'RemoteShellError';
-  nas.failure = lost;
+  nas.failure = new RemoteShellError({ kind: 'network', message: 'Connection lost.' });
   await machine.pass(60);
   assert.match(hosts()[0] ?? '', /folder not found/);
 
@@ -129,15 +129,15 @@ class FakeHost implements RemoteHostPart {
   readonly repoIdentities = [];
   readonly ticks: string[] = [];
   failure: Error | null = null;
-  #connection: RemoteConnection = { state: 'idle' };
-  #listener: (connection: RemoteConnection) => void = () => {};
+  #connection: RemoteShellStatus = { state: 'idle' };
+  #listener: (connection: RemoteShellStatus) => void = () => {};
 
-  withOptions({ host }: RemoteHostPartOptions): this {
-    this.config = host;
+  withOptions({ config }: RemoteHostInit): this {
+    this.config = config;
     return this;
   }
 
-  connect(connection: RemoteConnection): void {
+  connect(connection: RemoteShellStatus): void {
     this.#connection = connection;
     this.#listener(connection);
   }
@@ -154,11 +154,11 @@ class FakeHost implements RemoteHostPart {
     if (this.failure !== null) throw this.failure;
   }
 
-  connection(): RemoteConnection {
+  connection(): RemoteShellStatus {
     return this.#connection;
   }
 
-  onStatus(listener: (connection: RemoteConnection) => void): () => void {
+  onStatus(listener: (connection: RemoteShellStatus) => void): () => void {
     this.#listener = listener;
     return () => {};
   }
@@ -174,6 +174,4 @@ class FakeHost implements RemoteHostPart {
   start(): void {}
   stop(): void {}
   close(): void {}
-  discardFilesRange(): void {}
-  discardPendingFiles(): void {}
 }

@@ -44,6 +44,7 @@ export const QUIET_MACHINE: RuntimePlatform = {
   createWifiProvider: () => null,
   createWindowProvider: () => ({ getActiveWindow: async () => null, status: () => ({ status: 'ok' }) }),
   createFileWatcher: (clock) => new NativeFileWatcher(clock),
+  createRemoteShell: () => refuse('connects to a remote machine'),
   runGit: async () => refuse('runs git'),
 };
 

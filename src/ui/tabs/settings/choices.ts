@@ -16,13 +16,6 @@ export const THEME_LABELS: Readonly<Record<UiTheme, BilingualText>> = {
   dark: { de: 'Dunkel', en: 'Dark' },
 };
 
-/** Where the agents keep their sessions unless a folder is set. */
-export const AGENT_FOLDERS = {
-  claude: '~/.claude/projects',
-  codex: '~/.codex/sessions',
-  copilot: '~/.copilot/session-state',
-} as const;
-
 /** Each in its own language, so that a reader of the other one still finds theirs. */
 const LANGUAGE_NAMES = { de: 'Deutsch', en: 'English' };
 

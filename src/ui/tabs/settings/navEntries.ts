@@ -1,3 +1,4 @@
+import { AGENT_FOLDERS } from '../../../shared/agents/agentFolders.js';
 import type { RemoteHost } from '../../../shared/config/remoteHosts.js';
 import type { TrackerConfig } from '../../../shared/config/schema.js';
 import { formatDuration } from '../../../shared/i18n/formatters.js';
@@ -6,7 +7,7 @@ import type { RemoteHostStatus } from '../../../shared/model/trackerStatus.js';
 import { formatAccelerator } from '../../../shared/notes/accelerator.js';
 import { DAYS } from '../../shared/retentionText.js';
 import { alwaysOn, type SourceState, switchWord } from './card.js';
-import { AGENT_FOLDERS, languageLabel, THEME_LABELS, TITLE_MODE_LABELS } from './choices.js';
+import { languageLabel, THEME_LABELS, TITLE_MODE_LABELS } from './choices.js';
 import type { Environment } from './frame.js';
 import type { Section } from './sections.js';
 

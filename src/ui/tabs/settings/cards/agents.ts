@@ -1,10 +1,11 @@
+import { AGENT_FOLDERS } from '../../../../shared/agents/agentFolders.js';
 import type { TrackerConfig } from '../../../../shared/config/schema.js';
 import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
 import type { AgentKind } from '../../../../shared/model/signals.js';
 import { append, el, textInput } from '../../../shared/elements.js';
 import { keyed, keyedButton } from '../../../shared/focusKeys.js';
 import { advanced, card } from '../card.js';
-import { AGENT_FOLDERS, TITLE_MODE_LABELS } from '../choices.js';
+import { TITLE_MODE_LABELS } from '../choices.js';
 import {
   bound,
   choiceField,

@@ -1,0 +1,70 @@
+import { AGENT_FOLDERS } from '../../../shared/agents/agentFolders.js';
+import { AgentCollector, type AgentScanResult } from '../../agents/agentCollector.js';
+import type { AgentOptions } from '../../agents/agentOptions.js';
+import { CLAUDE_SOURCE } from '../../claude/claudeSource.js';
+import { CODEX_SOURCE } from '../../codex/codexSource.js';
+import { COPILOT_SOURCE } from '../../copilot/copilotSource.js';
+import { throwTranscriptErrors } from '../../errors/sourceFailures.js';
+import { expandHome } from '../remoteFolders.js';
+import type { RemoteSessionStates } from '../remoteSessions.js';
+import { isFirstStart, isSeedPending, markSeeded, markStarted } from '../remoteState.js';
+import type { HostAccess } from './hostAccess.js';
+
+/** The listing of each goes just deep enough to answer everything that its collector asks. */
+const AGENTS = {
+  claude: { source: CLAUDE_SOURCE, listing: { maxDepth: 4, prunes: ['tool-results'] } },
+  codex: { source: CODEX_SOURCE, listing: { maxDepth: 4 } },
+  copilot: { source: COPILOT_SOURCE, listing: { maxDepth: 2 } },
+} as const;
+
+/** The sessions of one coding agent on a remote host. */
+export class AgentPart {
+  #collector: AgentCollector | null = null;
+
+  constructor(
+    private readonly id: keyof typeof AGENTS,
+    private readonly host: HostAccess,
+    private readonly sessions: RemoteSessionStates,
+    private readonly options: Partial<AgentOptions> = {},
+  ) {}
+
+  async tick(): Promise<AgentScanResult> {
+    const { clock, config, executor, fs, store } = this.host;
+    this.#collector ??= await this.#createCollector();
+    const collector = this.#collector;
+    await fs.prefetch(collector.dir, { ...AGENTS[this.id].listing, includeDirectories: true });
+    if (isSeedPending(store, this.id) || (isFirstStart(store, this.id) && !config.importHistory)) {
+      await this.#seed(collector);
+    }
+    const result = await collector.scan();
+    executor.throwIfFailed();
+    markStarted(store, this.id, clock.now());
+    throwTranscriptErrors(this.id, result.errors);
+    return result;
+  }
+
+  async #createCollector(): Promise<AgentCollector> {
+    const { clock, config, fs, store } = this.host;
+    const { source } = AGENTS[this.id];
+    const folder = {
+      claude: config.claude.projectsDir,
+      codex: config.codex.sessionsDir,
+      copilot: config.copilot.sessionStateDir,
+    }[this.id];
+    const dir = expandHome(folder ?? AGENT_FOLDERS[this.id], await this.host.home());
+    const states = this.sessions.cacheOf(config.id, source);
+    return new AgentCollector({ store, clock, fs, dir, source, states, options: this.options });
+  }
+
+  /** One that fails is repeated in full. One that worked never is: it would skip what came in between. */
+  async #seed(collector: AgentCollector): Promise<void> {
+    const { clock, executor, store } = this.host;
+    const { errors } = await collector.seedAtEnd();
+    executor.throwIfFailed();
+    throwTranscriptErrors(this.id, errors);
+    store.transaction(() => {
+      markSeeded(store, this.id);
+      markStarted(store, this.id, clock.now());
+    });
+  }
+}

@@ -1,0 +1,45 @@
+import type { FileChangeAggregatorOptions } from '../../files/fileChangeAggregator.js';
+import { RemoteFilePoller, type RemoteFilesPollResult } from '../files/filePoller.js';
+import { writeFileChanges } from '../files/writeFileChanges.js';
+import { expandedIncludeFolders } from '../remoteFolders.js';
+import { isSeedPending, markSeeded } from '../remoteState.js';
+import type { HostAccess } from './hostAccess.js';
+
+/** The changed files of a remote host. */
+export class FilesPart {
+  #poller: RemoteFilePoller | null = null;
+
+  constructor(
+    private readonly host: HostAccess,
+    private readonly buckets: Omit<FileChangeAggregatorOptions, 'store'>,
+  ) {}
+
+  /** What was found is written, also when it then rejects for the folders that could not be read in full. */
+  async tick(): Promise<RemoteFilesPollResult> {
+    const { store } = this.host;
+    this.#poller ??= await this.#createPoller();
+    if (isSeedPending(store, 'files')) {
+      this.#poller.reseed();
+      markSeeded(store, 'files');
+    }
+    const result = await this.#poller.poll((events) => writeFileChanges(events, { ...this.buckets, store }));
+    const problems = problemsOf(result);
+    if (problems.length > 0) throw new Error(problems.join('; '));
+    return result;
+  }
+
+  async #createPoller(): Promise<RemoteFilePoller> {
+    const { clock, config, executor, store } = this.host;
+    const roots = expandedIncludeFolders(config.files.includeFolders, await this.host.home());
+    return new RemoteFilePoller({ executor, store, clock, roots, excludeGlobs: config.files.excludeGlobs });
+  }
+}
+
+function problemsOf({ missing, truncated }: RemoteFilesPollResult): string[] {
+  const problems: string[] = [];
+  if (missing.length > 0) problems.push(`folder not found on the machine: ${missing.join(', ')}`);
+  if (truncated.length > 0) {
+    problems.push(`more changed files than one poll reads in ${truncated.join(', ')}, the rest was skipped`);
+  }
+  return problems;
+}

@@ -1,0 +1,164 @@
+import assert from 'node:assert/strict';
+import { existsSync, rmSync } from 'node:fs';
+import { type TestContext, test } from 'node:test';
+import { RemoteSettingsService } from '../../../src/core/remote/settings/remoteSettingsService.js';
+import { HOUR_MS, MINUTE_MS } from '../../../src/shared/base/time.js';
+import { GitRepo } from '../../support/gitRepo.js';
+import { RemoteMachine } from '../../support/remoteMachine.js';
+import { SshServer } from '../../support/sshServer.js';
+import { rows, START_MS, TestMachine } from './machine.js';
+
+// The whole runtime, the real client and a real server.
+
+const SESSIONS = 6;
+const HISTORY_MS = START_MS - 3 * HOUR_MS;
+/** What `recorded` answers once the history is imported. */
+const HISTORY = { commits: 2, logins: 1, files: 0, sessions: SESSIONS, tokens: SESSIONS * 10 };
+
+test('the history is imported, and an hour without a connection is one error and loses nothing', async (t) => {
+  const { here, there, server, repo, runtime, round, recorded } = await start(t);
+  await round();
+  assert.deepEqual(recorded(), HISTORY);
+  assert.equal(runtime.remoteHostStatuses()[0]?.repos, 1);
+
+  server.isReachable = false;
+  server.breakLine();
+  await here.until(() => runtime.status().errors.length > 0);
+  for (let minute = 1; minute <= 60; minute++) {
+    here.sleep(60);
+    there.append(`work/${minute}.txt`, 'x', here.clock.now());
+    await round();
+  }
+  there.setTime(here.clock.now());
+  there.talk('s0', START_MS + MINUTE_MS);
+  repo.commit('meanwhile');
+  assert.match(runtime.remoteHostStatuses()[0]?.text ?? '', /^getrennt seit 10:00 – Der Rechner ist nicht erreichbar/);
+  assert.ok(server.connections < 20, `${server.connections} attempts`);
+
+  server.isReachable = true;
+  here.sleep(300);
+  await round();
+  await round();
+  assert.deepEqual(recorded(), { ...HISTORY, commits: 3, files: 60, tokens: HISTORY.tokens + 10 });
+  assert.deepEqual(
+    new Set(rows(runtime, 'tracker.error', 'code').map((row) => row.split(' ')[1])),
+    new Set(['ssh_network']),
+  );
+  assert.deepEqual(runtime.status().errors, []);
+});
+
+test('a line that breaks in the middle of an answer counts nothing twice', async (t) => {
+  const { here, there, server, runtime, round, recorded } = await start(t);
+  for (let turn = 1; turn <= 30; turn++) there.talk('s3', HISTORY_MS + turn * MINUTE_MS, 'x'.repeat(100_000));
+  server.breaksAfterBytes = 2_000_000;
+  await round();
+  assert.deepEqual(
+    runtime.status().errors.map(({ collector, code }) => `${collector} ${code}`),
+    ['remote:lab ssh_network'],
+  );
+  here.sleep(5);
+  await round();
+  assert.deepEqual(recorded(), { ...HISTORY, tokens: HISTORY.tokens + 300 });
+});
+
+test('a host that hangs holds up nothing here, and a pause ends its first import until it is over', async (t) => {
+  const { here, server, runtime, round, recorded, hangInImport } = await start(t);
+  const { importing, release } = await hangInImport();
+  await here.pass(7);
+  assert.ok(Number(runtime.lastWindowPollMs) >= START_MS + 5000);
+  runtime.pause(null);
+  release();
+  await here.end(importing);
+  assert.deepEqual([server.connections, recorded().logins, runtime.status().errors], [1, 0, []]);
+  assert.ok(recorded().sessions < SESSIONS);
+  runtime.resume();
+  await round();
+  assert.deepEqual(recorded(), HISTORY);
+});
+
+test('what is deleted during the first import stays deleted, and the deletion does not wait for it', async (t) => {
+  const nothing = { commits: 0, logins: 0, files: 0, sessions: 0, tokens: 0 };
+  for (const kind of ['range', 'everything'] as const) {
+    await t.test(kind, async (inner) => {
+      const { here, there, runtime, round, recorded, hangInImport } = await start(inner);
+      const { importing, release } = await hangInImport();
+      await here.end(kind === 'range' ? runtime.deleteRange(0, START_MS) : runtime.wipeAll());
+      await here.end(importing);
+      release();
+      await round();
+      assert.deepEqual(recorded(), nothing);
+      there.talk('s0', START_MS + 2 * HOUR_MS);
+      await round();
+      assert.deepEqual(recorded(), { ...nothing, sessions: 1, tokens: 10 });
+    });
+  }
+});
+
+test('a host without GNU tools says so instead of passing for an empty one', async (t) => {
+  const { here, there, runtime, round } = await start(t);
+  for (const tool of ['find', 'head', 'tail', 'base64']) there.tool(tool, `exec busybox ${tool} "$@"`);
+  await round();
+  assert.match(runtime.remoteHostStatuses()[0]?.text ?? '', /^verbunden, Fehler: Error: (find|head)/);
+  const { checks } = await here.end(new RemoteSettingsService({ createShell: () => there.shell() }).test('lab'));
+  assert.deepEqual(
+    checks.filter(({ status }) => status === 'error').map(({ id }) => id),
+    ['find', 'tools'],
+  );
+});
+
+test('an answer that is too large is the failure of its part', async (t) => {
+  const { there, runtime, round } = await start(t);
+  there.tool('who', 'head -c 2000000 /dev/zero');
+  await round();
+  assert.deepEqual(
+    runtime.status().errors.map(({ collector, code }) => `${collector} ${code}`),
+    ['remote:lab:sessions poll_failed'],
+  );
+});
+
+async function start(t: TestContext) {
+  const there = RemoteMachine.of(t);
+  const server = await SshServer.inFrontOf(t, there);
+  const repo = GitRepo.create(`${there.home}/src/app`, HISTORY_MS);
+  for (const subject of ['first', 'second']) repo.commit(subject);
+  for (let i = 0; i < SESSIONS; i++) there.talk(`s${i}`, HISTORY_MS);
+  there.append('work/old.txt', 'x', HISTORY_MS);
+  there.setTime(START_MS);
+  there.tool('last', `echo "$(id -un) pts/1 laptop ${new Date(HISTORY_MS).toISOString()} - down (01:00)"`);
+  there.tool('who', 'true');
+
+  const here = new TestMachine(t);
+  here.createRemoteShell = () => there.shell({ deps: { now: () => here.clock.now() } });
+  const host = {
+    id: 'lab',
+    sshAlias: 'lab',
+    label: 'Lab',
+    git: { roots: ['~/src'] },
+    files: { enabled: true, includeFolders: ['~/work'] },
+  };
+  const runtime = await here.start({ config: { remote: { hosts: [host] } } });
+  const range = [HISTORY_MS - HOUR_MS, START_MS + 9 * HOUR_MS] as const;
+  const recorded = () => {
+    const counts = runtime.store.countsByType('lab');
+    const models = [...runtime.agentUsage(...range).values()].flatMap(({ byModel }) => Object.values(byModel));
+    return {
+      commits: counts.get('git.commit') ?? 0,
+      logins: counts.get('ssh.session') ?? 0,
+      files: counts.get('file.changed') ?? 0,
+      sessions: runtime.agentSessions(...range).filter(({ source }) => source === 'lab').length,
+      tokens: models.reduce((sum, { output }) => sum + output, 0),
+    };
+  };
+  /** Starts a round that gets no answer while it reads the transcripts. */
+  const hangInImport = async () => {
+    const hanging = `${there.folder}/hanging`;
+    there.tool(
+      'tail',
+      `case "$*" in *s3.jsonl) touch ${hanging}; while [ -e ${hanging} ]; do sleep 0.05; done;; esac; exec /usr/bin/tail "$@"`,
+    );
+    const importing = runtime.runPendingNow();
+    await here.until(() => existsSync(hanging));
+    return { importing, release: () => [`${there.tools}/tail`, hanging].map((file) => rmSync(file)) };
+  };
+  return { here, there, server, repo, runtime, recorded, hangInImport, round: () => here.end(runtime.runPendingNow()) };
+}
