@@ -3,17 +3,20 @@ import { say } from '../core/log/say.js';
 import { createShell } from '../shell/createShell.js';
 import { runCheckMode } from './checkMode.js';
 import { requestedCheck } from './checks/checkModes.js';
+import { demoShotsMode } from './checks/shots/demoShotsMode.js';
+import { parseDemoShots } from './checks/shots/launch.js';
 import { NO_DEV_PROFILE, parseDevProfile, resultFilePath } from './commandLine.js';
 import { demoDirOrExit } from './demo/demoDirOrExit.js';
 import { startTrayMode } from './trayMode.js';
 import { applyAppIdentity, applyDemoIdentity } from './userDataFolder.js';
 
 /** Run modes that this build does not have: none of them may end up as a real tracker. */
-const ABSENT_MODES = ['--selftest', '--demo-shots'];
+const ABSENT_MODES = ['--selftest'];
 
 const argv = process.argv.slice(2);
 const shell = createShell();
 const demo = parseDemoLaunch(argv, Date.now());
+const shots = parseDemoShots(argv, Date.now(), process.env);
 const profile = shell.app.packaged || demo.demo === true ? NO_DEV_PROFILE : parseDevProfile(argv);
 const check = requestedCheck(argv);
 const absentMode = ABSENT_MODES.find((flag) => argv.includes(flag));
@@ -28,6 +31,11 @@ if (profile.kind === 'invalid') {
 } else if (absentMode !== undefined) {
   say(`${absentMode} is not part of this build. Nothing was started.`);
   shell.app.exit(2);
+} else if (shots.shots === 'invalid') {
+  say(shots.message);
+  shell.app.exit(2);
+} else if (shots.shots) {
+  void runCheckMode(shell.app, demoShotsMode(shell, shots), { resultFile: resultFilePath(argv) });
 } else if (demo.demo === 'invalid') {
   say(demo.message);
   shell.app.exit(2);

@@ -1,11 +1,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Rect, ShellWindow } from '../../shell/contract.js';
+import type { Rect, ShellWindow, Size } from '../../shell/contract.js';
 
 const SECOND_TRY_MS = 600;
 
-export interface SavedPicture {
+export interface SavedPicture extends Size {
   readonly filePath: string;
   readonly bytes: number;
 }
@@ -22,8 +22,9 @@ export async function savePicture(window: ShellWindow, filePath: string, box?: R
   }
   if (picture === null) return null;
   mkdirSync(path.dirname(filePath), { recursive: true });
-  writeFileSync(filePath, picture.png);
-  return { filePath, bytes: picture.png.length };
+  const { png, ...size } = picture;
+  writeFileSync(filePath, png);
+  return { filePath, bytes: png.length, ...size };
 }
 
 /** Two, because the callback of a frame runs before that frame is composed. */

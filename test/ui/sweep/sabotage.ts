@@ -70,7 +70,7 @@ const lastSteps: (() => unknown)[] = [];
 
 after(closeStage);
 
-const noPicture: Camera = async (_, filePath) => ({ filePath, bytes: 1 });
+const noPicture: Camera = async (_, filePath) => ({ filePath, bytes: 1, width: 1, height: 1 });
 
 async function run(probe: Probe, sabotage: Sabotage, setting: ProbeSetting, camera: Camera): Promise<void> {
   try {

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
+import { DASHBOARD_TITLES } from '../../../../src/main/checks/shots/plan.js';
 import type { AgentUsageGroup, AgentUsageReport } from '../../../../src/shared/agents/usage.js';
 import type { DayAnalytics } from '../../../../src/shared/analytics/dayAnalytics.js';
 import type { RangeAnalytics } from '../../../../src/shared/analytics/rangeAnalytics.js';
@@ -152,4 +153,10 @@ test('credits stay apart from money, and an unknown price never looks like nothi
   assert.ok(
     (await texts('.ins-note')).includes('Der Token-Verbrauch konnte für diesen Zeitraum nicht berechnet werden.'),
   );
+});
+
+test('the screenshot run finds the dashboards by the titles that they have', async () => {
+  const { texts } = await show('ueberblick', { days: [{}] });
+  const titles = await texts('.ins-nav-name');
+  for (const { de } of Object.values(DASHBOARD_TITLES)) assert.ok(titles.includes(de), de);
 });
