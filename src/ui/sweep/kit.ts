@@ -75,6 +75,16 @@ export function tenth(px: number): number {
   return Math.round(px * 10) / 10;
 }
 
+/** To a tenth; -1 without the element. */
+export function widthOf(element: Element | null | undefined): number {
+  return tenth(element?.getBoundingClientRect().width ?? -1);
+}
+
+/** In the order in which they first occur. */
+export function distinct<Value>(values: readonly Value[]): Value[] {
+  return [...new Set(values)];
+}
+
 /** Each gesture answers whether there was an element for it. */
 export function click(element: HTMLElement | null | undefined): boolean {
   element?.click();
@@ -94,6 +104,32 @@ export function mouse(element: Element | null | undefined, type: string, held: E
   const at = { clientX: left + width / 2, clientY: top + height / 2 };
   element.dispatchEvent(new MouseEvent(type, { bubbles, cancelable: true, ...at, ...held }));
   return true;
+}
+
+export function pressEscape(): void {
+  pressKey(document, 'Escape');
+}
+
+/** Answers whether the page took the turn. Read at the document: further up, the bridge takes every turn with Ctrl. */
+export function turnWheel(element: Element | null | undefined, deltaY: number, held: EventModifierInit = {}): boolean {
+  const event = new WheelEvent('wheel', { deltaY, bubbles: true, cancelable: true, ...held });
+  let isTaken: boolean | undefined;
+  const note = () => {
+    isTaken = event.defaultPrevented;
+  };
+  document.addEventListener('wheel', note);
+  element?.dispatchEvent(event);
+  document.removeEventListener('wheel', note);
+  return isTaken ?? event.defaultPrevented;
+}
+
+/** Takes the focus from whatever has it. */
+export function blur(): void {
+  (document.activeElement as HTMLElement | null)?.blur();
+}
+
+export function hasFocus(element: Element | null | undefined): boolean {
+  return Boolean(element) && document.activeElement === element;
 }
 
 export function typeInto(field: HTMLInputElement | HTMLTextAreaElement | null | undefined, text: string): boolean {

@@ -1,5 +1,5 @@
 import { PAGE_SCRIPTS } from '../../shared/sweep/page.js';
-import { click, frames, offerScripts, one, waitUntil } from './kit.js';
+import { blur, click, frames, offerScripts, one, waitUntil } from './kit.js';
 
 /** No transition of the pages takes as long. */
 const LONGEST_TRANSITION_MS = 600;
@@ -13,7 +13,7 @@ offerScripts(PAGE_SCRIPTS, {
   takesSize: (width, height) => waitUntil(() => innerWidth === width && innerHeight === height),
   appears: (selector, limitMs) => waitUntil(() => one(selector), limitMs),
   click: (selector) => click(one(selector)),
-  blur: () => (document.activeElement as HTMLElement | null)?.blur(),
+  blur,
   ping() {},
 });
 

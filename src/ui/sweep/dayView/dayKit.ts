@@ -1,4 +1,4 @@
-import { all, one } from '../kit.js';
+import { all, one, tenth } from '../kit.js';
 
 /** The heads of the columns that are entries of the legend; `data-legend-lane` tells their lane. */
 export const LEGEND_HEAD_SELECTOR =
@@ -24,4 +24,43 @@ export function legendHeads(lane: string): HTMLElement[] {
 /** The token that an element is drawn in, such as `var(--w3)`. */
 export function colourOf(element: HTMLElement | null | undefined): string {
   return element?.style.getPropertyValue('--c').trim() ?? '';
+}
+
+export function legendKeyOf(element: HTMLElement | null | undefined): string {
+  return element?.dataset['legendKey'] ?? '';
+}
+
+export function headOf(track: string): HTMLElement | null {
+  return inDay(`.tl-head > .is-${track}`);
+}
+
+export function columnOf(track: string): HTMLElement | null {
+  return inDay(`.tl-body > .tl-col.is-${track}`);
+}
+
+/** What follows `is-` in the first such class: the track of a head or a column, the kind of a mark. */
+export function kindOf(element: Element | null | undefined): string {
+  return [...(element?.classList ?? [])].find((name) => name.startsWith('is-'))?.slice('is-'.length) ?? '';
+}
+
+/** Left to right; those that begin at the same edge keep their order. */
+export function inLeftOrder(elements: readonly HTMLElement[]): HTMLElement[] {
+  return elements.toSorted((a, b) => a.getBoundingClientRect().left - b.getBoundingClientRect().left);
+}
+
+/** One text for each of the tracks whose head does not stand over its column, or is not as wide. */
+export function misalignedTracks(
+  tracks: readonly string[] = ['aktiv', 'fenster', 'claude', 'codex', 'git', 'dateien'],
+): string[] {
+  return tracks.flatMap((track) => {
+    const [head, column] = [headOf(track), columnOf(track)].map((element) => element?.getBoundingClientRect());
+    if (!head || !column) return `${track} (fehlt)`;
+    const [left, width] = [tenth(head.left - column.left), tenth(head.width - column.width)];
+    return Math.abs(left) > 1 || Math.abs(width) > 1 ? `${track} ${left}/${width} px` : [];
+  });
+}
+
+/** How far above the lower edge of the window the element ends. */
+export function bottomGapOf(element: Element): number {
+  return tenth((one('main')?.getBoundingClientRect().bottom ?? 0) - element.getBoundingClientRect().bottom);
 }

@@ -1,8 +1,8 @@
 import { SPLITTER_SCRIPTS } from '../../../shared/sweep/dayView/splitter.js';
-import { offerScripts, pressKey, storedText, tenth } from '../kit.js';
+import { offerScripts, pressKey, storedText, widthOf } from '../kit.js';
 import { inDay } from './dayKit.js';
 
-const panelWidth = () => tenth(inDay('.draft')?.getBoundingClientRect().width ?? -1);
+const panelWidth = () => widthOf(inDay('.draft'));
 
 offerScripts(SPLITTER_SCRIPTS, {
   widenAndReset() {
