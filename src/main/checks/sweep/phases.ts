@@ -1,3 +1,11 @@
+import { probeEmptyDay } from './dayView/emptyDay.js';
+import {
+  pictureAgentTooltips,
+  pictureApps,
+  pictureCost,
+  pictureSessionHeads,
+  pictureWifi,
+} from './dayView/pictures.js';
 import { probeSplitter } from './dayView/splitter.js';
 import { pictureDay, pictureOtherAreas, probeConsent, probeHelpIntro, showWindow } from './firstVisit.js';
 import type { Step } from './steps.js';
@@ -19,14 +27,14 @@ const FIRST_PHASE: readonly Step[] = [
   // probesb: { run: probeMicrophone, reading: 'microphone', time: 'microphoneMs' },
   // probesb: { run: probeWifi, reading: 'wifi', time: 'wifiMs' },
 
-  // sweep: { run: pictureWifi, time: 'wifiMs' },
+  { run: pictureWifi, time: 'wifiMs' },
 
   // areas: { run: visitSettings, reading: 'wifi', time: 'wifiMs' },
   // areas: { run: probeSshColumn },
 
   // probesb: { run: probeCost, reading: 'cost', time: 'costMs' },
 
-  // sweep: { run: pictureCost, time: 'costMs' },
+  { run: pictureCost, time: 'costMs' },
 
   // probesb: { run: probeAiCompact, time: 'aiUsageMs' },
   // probesb: { run: probeAiUsage, reading: 'aiUsage', time: 'aiUsageMs' },
@@ -38,7 +46,8 @@ const FIRST_PHASE: readonly Step[] = [
 
 /** The rest of the day view, and two days that lack something. */
 const SECOND_PHASE: readonly Step[] = [
-  // sweep: pictureSessionHeads, pictureAgentTooltips
+  { run: pictureSessionHeads },
+  { run: pictureAgentTooltips },
   // probesa: { run: probeSharedColours, reading: 'sharedColours', time: 'sharedColoursMs' },
   // probesa: { run: probeGitMarks, reading: 'gitMarks', time: 'gitMarksMs' },
   // probesa: { run: probeHeadStrip },
@@ -54,13 +63,13 @@ const SECOND_PHASE: readonly Step[] = [
   // probesb: { run: probePanelLimits, reading: 'panelLimits', time: 'panelLimitsMs' },
   // probesa: { run: probeBlockSelection, reading: 'blockSelection', time: 'blockSelectionMs' },
   // probesa: { run: probeWide, reading: 'wide', time: 'wideMs' },
-  // sweep: { run: pictureApps, time: 'legendMs' },
+  { run: pictureApps, time: 'legendMs' },
   // probesa: { run: probeAppColumns, reading: 'appColumns', time: 'legendMs' },
   // probesa: { run: probeLegend, reading: 'legend', time: 'legendMs' },
   // probesa: { run: probeFensterAll, reading: 'legend', time: 'legendMs' },
   // sweep: { run: pictureDarkDay, time: 'legendMs' },
   // probesa: { run: probeNoCodexDay, reading: 'noCodexDay', time: 'noCodexDayMs' },
-  // sweep: { run: probeEmptyDay, reading: 'emptyNotes', time: 'emptyNotesMs' },
+  { run: probeEmptyDay, reading: 'emptyNotes', time: 'emptyNotesMs' },
   // The page loads anew here: whatever relies on the state of the day view comes before.
   // areas: { run: probeLanguage, reading: 'language', time: 'languageMs' },
   // areas: { run: probeTheme, reading: 'theme', time: 'themeMs' },

@@ -48,6 +48,6 @@ export const QUIET_MACHINE: RuntimePlatform = {
   runGit: async () => refuse('runs git'),
 };
 
-export function refuse(what: string): never {
+function refuse(what: string): never {
   throw new Error(`the user interface test never ${what}`);
 }

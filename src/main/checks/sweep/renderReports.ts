@@ -14,14 +14,9 @@ export class RenderReports {
     this.#arrivals.emit(tab);
   }
 
-  /** Whether the area has a newer report than `known`, or sends one in time. */
-  async supersedes(tab: UiTab, known: Drawing | undefined, limitMs: number): Promise<boolean> {
-    if (this.last.get(tab) !== known) return true;
-    try {
-      await withDeadline(once(this.#arrivals, tab), limitMs);
-      return true;
-    } catch {
-      return false;
-    }
+  /** The area's newest report as soon as that is not `known`; undefined when none comes in time. */
+  async after(tab: UiTab, known: Drawing | undefined, limitMs: number): Promise<Drawing | undefined> {
+    if (this.last.get(tab) === known) await withDeadline(once(this.#arrivals, tab), limitMs).catch(() => 'too late');
+    return this.last.get(tab) === known ? undefined : this.last.get(tab);
   }
 }

@@ -3,6 +3,7 @@ import { createAssistant } from '../../../core/brain/assistant.js';
 import { DisplaySettings } from '../../../core/config/displaySettings.js';
 import { toUiStatus } from '../../../core/ipc/uiStatus.js';
 import { PairingRequests } from '../../../core/pairing/pairingRequests.js';
+import { RemoteSettingsService } from '../../../core/remote/settings/remoteSettingsService.js';
 import { startOfLocalDay } from '../../../shared/attribution/localDays.js';
 import { HOUR_MS } from '../../../shared/base/time.js';
 import type { UiLocale } from '../../../shared/bridge/status.js';
@@ -109,6 +110,10 @@ export async function openStage(shell: DesktopShell, userDataPath: string, atEnd
       assistant: createAssistant(userDataPath, shell.secrets),
       // Without one, nobody would be asked about usage data.
       telemetry: { track() {} },
+      remoteSettings: new RemoteSettingsService({
+        listSshHosts: async () => [],
+        createShell: QUIET_MACHINE.createRemoteShell,
+      }),
       nowMs: () => clock.now(),
       repos: () => FIXTURE_REPOS,
       sourceLabels: (id) => (id === FIXTURE_REMOTE_SOURCE.id ? FIXTURE_REMOTE_SOURCE.label : undefined),

@@ -5,6 +5,7 @@ import type { Json, ShellWindow, ThemeSource } from '../../../shell/contract.js'
 import type { SavedPicture } from '../pictures.js';
 import { TAB_TIMEOUT_MS } from './constants.js';
 import type { Calls } from './pageScripts.js';
+import type { Drawing } from './renderReports.js';
 import type { Stage } from './stage.js';
 
 /** Looks at one thing, says what is wrong with it, puts back what it changed, and answers what it read. */
@@ -17,6 +18,7 @@ export type Rule = readonly [holds: unknown, line: string];
 export type Camera = (window: ShellWindow, fileName: string) => Promise<SavedPicture | null>;
 
 const APPEAR_LIMIT_MS = 6000;
+const OVERVIEW_SHOWN = '#panel-heute:not([hidden]) .simple-main';
 
 /** The main window in the hands of a probe, and what the probes have found so far. */
 export class Sweep {
@@ -109,9 +111,7 @@ export class Sweep {
     const before = this.stage.reports.last.get(tab);
     const answer = await gesture();
     if (answer === false || answer === null) return false;
-    if (!(await this.stage.reports.supersedes(tab, before, TAB_TIMEOUT_MS))) {
-      this.fail(`tab ${tab} did not report that it rendered within ${TAB_TIMEOUT_MS} ms`);
-    }
+    await this.#awaitContent(tab, before);
     await this.page.painted();
     return true;
   }
@@ -158,6 +158,16 @@ export class Sweep {
       return await action();
     } finally {
       await this.#setTheme('system');
+    }
+  }
+
+  /** An area also reports its "loading…", which like the overview of the day has nothing to count. */
+  async #awaitContent(tab: UiTab, known: Drawing | undefined): Promise<void> {
+    const drawing = await this.stage.reports.after(tab, known, TAB_TIMEOUT_MS);
+    if (drawing === undefined) {
+      this.fail(`tab ${tab} did not report that it rendered within ${TAB_TIMEOUT_MS} ms`);
+    } else if (Object.keys(drawing.counts).length === 0 && !(await this.page.appears(OVERVIEW_SHOWN, 0))) {
+      await this.#awaitContent(tab, drawing);
     }
   }
 

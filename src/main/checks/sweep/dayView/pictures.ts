@@ -1,0 +1,86 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { DAY_GESTURES } from '../../../../shared/sweep/dayView/gestures.js';
+import { PICTURE_SCRIPTS } from '../../../../shared/sweep/dayView/pictures.js';
+import { focusWindow, parkPointer } from '../input.js';
+import type { Sweep } from '../sweep.js';
+import { FIXTURE_WIFI } from '../syntheticDay/facts.js';
+
+// What only an eye can judge. A check here says no more than that its picture shows what it is meant to.
+
+const AGENT_TOOLTIP_SHOTS = [
+  ['.tl-col.is-claude .bar.session', 'heute-session-tooltip', 'heuteSessionTooltip'],
+  ['.ai-row:not(.is-session)', 'heute-ki-tooltip', 'heuteKiTooltip'],
+  ['.ai-line', 'heute-ki-summe-tooltip', 'heuteKiSummeTooltip'],
+  ['.ai-costbar.is-block', 'heute-ki-balken-tooltip', 'heuteKiBalkenTooltip'],
+] as const;
+
+const FENSTER_FOLD = '#panel-heute .tl-head > .is-fenster .tl-subhead .is-toggle';
+/** For 600 ms after a click on the bracket, its head takes no double click. */
+const BRACKET_GUARD_MS = 700;
+
+/** The greys of the networks, with the time in the café selected. */
+export async function pictureWifi(sweep: Sweep): Promise<void> {
+  const day = sweep.scripts(DAY_GESTURES);
+  const { from, to } = FIXTURE_WIFI.selection;
+  if (!(await day.selectMinutes(from[0] * 60 + from[1], to[0] * 60 + to[1]))) {
+    sweep.fail('the range of the WLAN pictures could not be selected');
+  }
+  await parkPointer(sweep);
+  await sweep.captureIn('light', 'heute-wlan', 'heuteWlan');
+  await sweep.captureIn('dark', 'heute-wlan-dunkel', 'heuteWlanDunkel');
+  await day.clearSelection();
+}
+
+export async function pictureCost(sweep: Sweep): Promise<void> {
+  await holdStill(sweep);
+  await pictureCostTooltip(sweep, LIGHT);
+}
+
+/** The bracket of a workspace against the bands below it. */
+export async function pictureSessionHeads(sweep: Sweep): Promise<void> {
+  await sweep.page.blur();
+  await sweep.capture('heute-session-koepfe', 'heuteSessionKoepfe');
+  await sweep.captureIn('dark', 'heute-session-koepfe-dunkel', 'heuteSessionKoepfeDunkel');
+}
+
+export async function pictureAgentTooltips(sweep: Sweep): Promise<void> {
+  const page = sweep.scripts(PICTURE_SCRIPTS);
+  await holdStill(sweep);
+  // The bars of the costs belong to the details.
+  await sweep.page.click('#panel-heute .ai-details-toggle[aria-expanded="false"]');
+  for (const [selector, name, key] of AGENT_TOOLTIP_SHOTS) {
+    if (await page.openSessionTooltip(selector)) await sweep.capture(name, key);
+    else sweep.fail(`no agent session tooltip opened on "${selector}"`);
+  }
+  await page.closeTooltips();
+}
+
+export async function pictureApps(sweep: Sweep): Promise<void> {
+  const fold = () => sweep.actOnDay(() => sweep.page.click(FENSTER_FOLD));
+  await sweep.capture('heute-apps', 'heuteApps');
+  if (!(await fold())) return;
+  await sweep.capture('heute-apps-gefaltet', 'heuteAppsGefaltet');
+  await fold();
+  await wait(BRACKET_GUARD_MS);
+}
+
+/** The same pictures are taken twice. */
+interface Turn {
+  readonly name: string;
+  readonly key: string;
+  readonly didNotOpen: string;
+}
+
+const LIGHT: Turn = { name: '', key: '', didNotOpen: 'did not open for the screenshot' };
+
+async function pictureCostTooltip(sweep: Sweep, { name, key, didNotOpen }: Turn): Promise<void> {
+  if (!(await sweep.scripts(PICTURE_SCRIPTS).openCostTooltip())) sweep.fail(`the Claude cost tooltip ${didNotOpen}`);
+  await sweep.capture(`heute-claude-kosten${name}`, `heuteClaudeKosten${key}`);
+  await sweep.page.blur();
+}
+
+/** Neither a drawing that nobody asked for nor the pointer may take an open tooltip away. */
+async function holdStill(sweep: Sweep): Promise<void> {
+  await sweep.openTab('heute');
+  await focusWindow(sweep);
+}

@@ -1,0 +1,21 @@
+import { PICTURE_SCRIPTS } from '../../../shared/sweep/dayView/pictures.js';
+import { blur, mouse, offerScripts, one, openTooltip } from '../kit.js';
+import { allInDay, inDay, legendHeads } from './dayKit.js';
+
+offerScripts(PICTURE_SCRIPTS, {
+  openCostTooltip: () => tooltipOn(legendHeads('claude')[0]) !== null,
+  openFileTooltip: (index) => tooltipOn(allInDay('.tl-col.is-dateien .bar.folder')[index]) !== null,
+  openSessionTooltip: (selector) => one('.tip-session', tooltipOn(inDay(selector))) !== null,
+  closeTooltips() {
+    blur();
+    for (const bar of allInDay('.ai-costbar.is-block')) mouse(bar, 'mouseleave');
+  },
+});
+
+function tooltipOn(element: HTMLElement | null | undefined): HTMLElement | null {
+  if (!element) return null;
+  blur();
+  if (element.hasAttribute('tabindex')) element.focus();
+  else mouse(element, 'mouseenter');
+  return openTooltip();
+}

@@ -1,0 +1,34 @@
+import { probeEmptyDay } from '../../../../src/main/checks/sweep/dayView/emptyDay.js';
+import { pictureAgentTooltips } from '../../../../src/main/checks/sweep/dayView/pictures.js';
+import { sabotages } from '../sabotage.js';
+
+sabotages(pictureAgentTooltips, [
+  {
+    name: 'a sum of the agents that cannot be reached',
+    css: '.ai-line { display: none !important }',
+    lines: ['no agent session tooltip opened on ".ai-line"'],
+  },
+]);
+
+sabotages(probeEmptyDay, [
+  {
+    name: 'notes in the wrong places and a panel without hints',
+    afterEveryDraw: () => {
+      const note = document.querySelector('.tl-col.is-dateien .track-empty');
+      if (note) document.querySelector('.tl-col.is-claude')?.append(note);
+      for (const hint of document.querySelectorAll('.empty-hint')) hint.remove();
+    },
+    lines: [
+      'empty notes: the dateien track shows null',
+      /^empty notes: the Claude track repeats its head in the column: \{"track":"claude","text":"aus"/,
+      'empty notes: the right panel links []',
+      'empty notes: the Notizen section does not name the shortcut: []',
+      'empty notes: the Dateien note opened null',
+    ],
+  },
+  {
+    name: 'no way to the week before',
+    afterEveryDraw: () => document.querySelector('[aria-label="Vorwoche"]')?.remove(),
+    lines: ['empty notes: the day without data could not be read'],
+  },
+]);
