@@ -15,6 +15,13 @@ interface Incoming {
   readonly error?: { readonly message: string };
 }
 
+interface Request {
+  readonly method: string;
+  readonly sessionId: string | undefined;
+  resolve(value: unknown): void;
+  reject(reason: Error): void;
+}
+
 const NOTHING_LEFT = 'the browser has gone';
 
 /** The wire to the browser: JSON texts with a zero byte after each, over two pipes that no other process can open. */
@@ -22,7 +29,7 @@ export class DevTools {
   /** Speaks with the browser itself. */
   readonly browser: DevToolsSession;
   readonly #sessions = new Map<string | undefined, DevToolsSession>();
-  readonly #waiting = new Map<number, { method: string; resolve(value: unknown): void; reject(reason: Error): void }>();
+  readonly #waiting = new Map<number, Request>();
   #parts: Buffer[] = [];
   #lastId = 0;
   #open = true;
@@ -51,8 +58,14 @@ export class DevTools {
     return session;
   }
 
+  /** The page has gone. The browser never answers what it was still asked. */
   forget(id: string): void {
     this.#sessions.delete(id);
+    for (const [number, { method, sessionId, reject }] of this.#waiting) {
+      if (sessionId !== id) continue;
+      this.#waiting.delete(number);
+      reject(new Error(`${method}: the page has gone`));
+    }
   }
 
   /** Hangs up, upon which the browser ends. */
@@ -69,7 +82,7 @@ export class DevTools {
     if (!this.#open) return Promise.reject(new Error(NOTHING_LEFT));
     return new Promise((resolve, reject) => {
       const id = ++this.#lastId;
-      this.#waiting.set(id, { method, resolve, reject });
+      this.#waiting.set(id, { method, sessionId, resolve, reject });
       this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }

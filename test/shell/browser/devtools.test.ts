@@ -22,6 +22,9 @@ test('messages are whole wherever the pipe cuts them, and the end of the line en
 
   assert.equal((await version).product, 'Größe');
   await assert.rejects(refused, /Page\.enable: no such page/);
+  const cutOff = devtools.session('page').send('Page.reload');
+  devtools.forget('page');
+  await assert.rejects(cutOff, /the page has gone/);
   input.destroy();
   await assert.rejects(unanswered, /the browser has gone/);
   await assert.rejects(devtools.browser.send('Browser.getVersion'), /the browser has gone/);
