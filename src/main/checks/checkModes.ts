@@ -1,5 +1,6 @@
 import type { DesktopShell } from '../../shell/contract.js';
 import { type CheckMode, sweepRunFolders } from '../checkMode.js';
+import { USER_DATA_FOLDER_DEV } from '../userDataFolder.js';
 
 /** Called before the shell is ready. */
 type DescribeCheck = (shell: DesktopShell, argv: readonly string[]) => CheckMode;
@@ -22,6 +23,8 @@ const CHECK_MODES = new Map<string, DescribeCheck>([
   [
     '--uitest',
     (shell) => {
+      // Keeps its window off the task bar button of a tracker that runs from the same program.
+      shell.app.setIdentity(USER_DATA_FOLDER_DEV, '.uitest');
       sweepRunFolders(UITEST_FOLDER_PREFIX);
       return {
         tag: 'UITEST_RESULT',

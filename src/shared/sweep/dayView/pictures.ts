@@ -1,8 +1,8 @@
 import { scriptGroup } from '../scriptGroup.js';
 
 /**
- * Opens tooltips for their pictures: by the focus, which no pointer of the machine disturbs. Each answers whether the
- * tooltip is open then.
+ * Prepares the day for a picture. Tooltips open by the focus, which no pointer of the machine disturbs; each opener
+ * answers whether its tooltip is open then.
  */
 export const PICTURE_SCRIPTS = scriptGroup<{
   /** That of the first head of the Claude track. */
@@ -12,4 +12,6 @@ export const PICTURE_SCRIPTS = scriptGroup<{
   /** Counts only if it tells of an agent's session. */
   openSessionTooltip(selector: string): boolean;
   closeTooltips(): void;
+  /** The last tracks lie beyond the edge of a window of the usual size. */
+  scrollAcross(to: 'first' | 'last'): void;
 }>('pictures');

@@ -10,6 +10,10 @@ offerScripts(PICTURE_SCRIPTS, {
     blur();
     for (const bar of allInDay('.ai-costbar.is-block')) mouse(bar, 'mouseleave');
   },
+  scrollAcross(to) {
+    const axis = inDay('.tl-scroll');
+    axis?.scrollTo({ left: to === 'first' ? 0 : axis.scrollWidth, behavior: 'instant' });
+  },
 });
 
 function tooltipOn(element: HTMLElement | null | undefined): HTMLElement | null {

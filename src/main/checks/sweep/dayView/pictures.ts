@@ -26,8 +26,10 @@ export async function pictureWifi(sweep: Sweep): Promise<void> {
     sweep.fail('the range of the WLAN pictures could not be selected');
   }
   await parkPointer(sweep);
+  await sweep.scripts(PICTURE_SCRIPTS).scrollAcross('last');
   await sweep.captureIn('light', 'heute-wlan', 'heuteWlan');
   await sweep.captureIn('dark', 'heute-wlan-dunkel', 'heuteWlanDunkel');
+  await sweep.scripts(PICTURE_SCRIPTS).scrollAcross('first');
   await day.clearSelection();
 }
 
