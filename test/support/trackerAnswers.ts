@@ -86,6 +86,7 @@ export function trackerAnswers(different: Answers = {}): Answers {
     'tracker:update-status': UPDATE,
     'tracker:legacy-copies': { copies: [], error: '' },
     'tracker:process-names': [],
+    'remote:status': [],
     'brain:get': NO_MODEL,
     'tracker:data-info': () => {
       throw new Error('nothing is recorded');

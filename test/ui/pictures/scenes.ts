@@ -14,6 +14,7 @@ import { NOTE_SCENES } from './noteScenes.js';
 import { OVERVIEW_SCENES } from './overviewScenes.js';
 import { PAIRING_SCENES } from './pairingScenes.js';
 import { PANEL_SCENES } from './panelScenes.js';
+import { REMOTE_SCENES } from './remoteScenes.js';
 import { SETTINGS_SCENES } from './settingsScenes.js';
 import { UPDATE_SCENES } from './updateScenes.js';
 
@@ -108,5 +109,6 @@ export const SCENES: readonly Scene[] = [
   ...PAIRING_SCENES,
   ...NOTE_SCENES,
   ...SETTINGS_SCENES,
+  ...REMOTE_SCENES,
   ...DATA_SCENES,
 ];

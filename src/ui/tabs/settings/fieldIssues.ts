@@ -40,7 +40,8 @@ export function errorLine(text: string, control: HTMLElement | null): HTMLElemen
 
 /** The fields mark themselves, so this finds every kind of them without a second list of paths. */
 export function findFirstIssue(area: HTMLElement): ShownIssue | null {
-  const error = area.querySelector('.field-error');
+  // An alert tells what a machine answered, not what a save refused.
+  const error = area.querySelector('.field-error:not([role="alert"])');
   const field = error?.parentElement;
   if (!error || !field) return null;
   const control =

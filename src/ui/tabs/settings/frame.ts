@@ -37,6 +37,10 @@ export interface SettingsFrame {
   message(message: Message | null): void;
   /** The consent was saved, here and at once. */
   consentSaved(consent: TelemetryConsent): void;
+  /** Settles once no save is running. */
+  whenSaved(): Promise<void>;
+  /** False for a host that is only in the working copy. */
+  isSavedHost(id: string): boolean;
   /** A host was put into the working copy: shows its connection. */
   hostAdded(host: RemoteHost): void;
   /** A saved host was removed, which left this configuration: takes over its hosts and shows this computer. */

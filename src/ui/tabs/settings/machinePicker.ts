@@ -12,7 +12,7 @@ import { machineSelection, type Selection } from './selection.js';
 export interface PickerOptions {
   readonly selection: Selection;
   readonly marks: Marks;
-  readonly remote: Pick<RemoteHostsCard, 'statusOf' | 'statusNode'>;
+  readonly remote: Pick<RemoteHostsCard, 'statusOf' | 'statusNode' | 'withStatus'>;
   /** Shows that, with the focus on the control of that key. */
   pick(selection: Selection, focusKey: string): void;
 }

@@ -30,7 +30,7 @@ export function buildNavigation({ config, environment }: SettingsFrame, options:
   const entries = host ? hostEntries(host, remote.statusOf(host.id)) : localEntries(config, environment);
   const nav = el('nav', 'settings-nav');
   nav.ariaLabel = t({ de: 'Bereiche der Einstellungen', en: 'Areas of the settings' });
-  return append(
+  append(
     nav,
     buildBand(
       host || selection.isAdding
@@ -41,12 +41,19 @@ export function buildNavigation({ config, environment }: SettingsFrame, options:
     append(
       el('div', 'nav-body'),
       buildMachinePicker(hosts, options),
-      buildAttention(hosts, options),
       selection.isAdding ? el('p', 'hint', t(AREAS_TO_COME)) : buildList(selection.machine, entries, options),
     ),
     buildBand({ de: 'Für alle Rechner', en: 'For all machines' }),
     append(el('div', 'nav-body'), buildList(LOCAL, globalEntries(config, environment, brainSummary), options)),
   );
+  remote.withStatus(() => {
+    nav.querySelector('.nav-attention')?.remove();
+    const attention = buildAttention(hosts, options);
+    if (attention) nav.querySelector('.picker-row')?.after(attention);
+    const summary = nav.querySelector('[data-section="connection"] .nav-summary');
+    if (host && summary) summary.textContent = hostEntries(host, remote.statusOf(host.id))[0]?.summary ?? '';
+  });
+  return nav;
 }
 
 function buildBand(title: BilingualText, note?: BilingualText): HTMLElement {

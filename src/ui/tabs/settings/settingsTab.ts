@@ -9,6 +9,7 @@ import { reloadInto } from '../../shared/reloadTarget.js';
 import { BrainCard } from './assistant/brainCard.js';
 import { showIssue } from './fieldIssues.js';
 import type { Environment, SettingsFrame } from './frame.js';
+import { navKey } from './navigation.js';
 import { RemoteHostsCard } from './remote/remoteHostsCard.js';
 import { LOCAL } from './sections.js';
 import { SettingsView } from './settingsView.js';
@@ -39,6 +40,7 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
   #message: Message | null = null;
   #isDirty = false;
   #isSaving = false;
+  #lastSave: Promise<unknown> = Promise.resolve();
   #isSelected = false;
   /** The area was opened while a save ran, and has not seen what was saved elsewhere meanwhile. */
   #isReadOwed = false;
@@ -48,7 +50,9 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
       frame: this,
       remote: this.#remote,
       brain: this.#brain,
-      save: () => this.#save(),
+      save: () => {
+        if (!this.#isSaving) this.#lastSave = this.#save();
+      },
       discard: () => this.#discard(),
       goToIssue: () => this.#goToFirstIssue(),
     });
@@ -119,9 +123,17 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
     this.onTelemetryChange?.(consent);
   }
 
+  async whenSaved(): Promise<void> {
+    await this.#lastSave;
+  }
+
+  isSavedHost(id: string): boolean {
+    return this.#copy?.isSavedHost(id) ?? false;
+  }
+
   hostAdded({ id }: RemoteHost): void {
     this.#view.pickMachine(id);
-    this.render();
+    this.render(navKey('connection'));
   }
 
   hostRemoved({ remote }: TrackerConfig): void {
@@ -193,7 +205,7 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
 
   async #save(): Promise<void> {
     const copy = this.#copy;
-    if (copy === null || this.#isSaving) return;
+    if (copy === null) return;
     this.#isSaving = true;
     this.#message = null;
     this.render();

@@ -141,14 +141,11 @@ export class SettingsView {
 
   #buildCard(counts: Counts): HTMLElement {
     const { frame, remote, brain } = this.parts;
-    const { config } = frame;
     const { machine, section, isAdding } = this.#selection;
-    if (isAdding) return remote.buildAdd(config);
+    if (isAdding) return remote.buildAdd();
     if (section === 'g:brain') return brain.build();
-    if (machine !== LOCAL && isAmong(REMOTE_SECTIONS, section)) {
-      const index = config.remote.hosts.findIndex(({ id }) => id === machine);
-      return remote.buildSection(config, index, section);
-    }
+    const host = frame.config.remote.hosts.find(({ id }) => id === machine);
+    if (host && isAmong(REMOTE_SECTIONS, section)) return remote.buildSection(host, section);
     return CARDS[section === 'connection' || section === 'sessions' ? 'presence' : section](frame, counts);
   }
 }
