@@ -13,6 +13,7 @@ export const PAGE_SCRIPTS = scriptGroup<{
   click(selector: string): boolean;
   /** Takes the focus from whatever has it. */
   blur(): void;
+  escape(): void;
   /** Does nothing. What the page has sent before arrives before this answer. */
   ping(): void;
 }>('page');

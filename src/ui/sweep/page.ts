@@ -1,5 +1,5 @@
 import { PAGE_SCRIPTS } from '../../shared/sweep/page.js';
-import { blur, click, frames, offerScripts, one, waitUntil } from './kit.js';
+import { blur, click, frames, offerScripts, one, pressEscape, waitUntil } from './kit.js';
 
 /** No transition of the pages takes as long. */
 const LONGEST_TRANSITION_MS = 600;
@@ -14,6 +14,7 @@ offerScripts(PAGE_SCRIPTS, {
   appears: (selector, limitMs) => waitUntil(() => one(selector), limitMs),
   click: (selector) => click(one(selector)),
   blur,
+  escape: pressEscape,
   ping() {},
 });
 

@@ -1,4 +1,15 @@
+import { probeAppColumns } from './dayView/appColumns.js';
+import { probeBlockSelection } from './dayView/blockSelection.js';
+import { probeCloud } from './dayView/cloud.js';
 import { probeEmptyDay } from './dayView/emptyDay.js';
+import { probeFensterAll } from './dayView/fensterAll.js';
+import { probeGitMarks } from './dayView/gitMarks.js';
+import { probeHeadStrip } from './dayView/headStrip.js';
+import { probeLegend } from './dayView/legend.js';
+import { probeLegendHeads } from './dayView/legendHeads.js';
+import { probeNestedHint } from './dayView/nestedHint.js';
+import { probeNoCodexDay } from './dayView/noCodexDay.js';
+import { probePanelScroll } from './dayView/panelScroll.js';
 import {
   pictureAgentTooltips,
   pictureApps,
@@ -6,7 +17,12 @@ import {
   pictureSessionHeads,
   pictureWifi,
 } from './dayView/pictures.js';
+import { probeSelection } from './dayView/selection.js';
+import { probeSharedColours } from './dayView/sharedColours.js';
 import { probeSplitter } from './dayView/splitter.js';
+import { probeTimelineKeys } from './dayView/timelineKeys.js';
+import { probeWide } from './dayView/wide.js';
+import { probeZoom } from './dayView/zoom.js';
 import { pictureDay, pictureOtherAreas, probeConsent, probeHelpIntro, showWindow } from './firstVisit.js';
 import type { Step } from './steps.js';
 
@@ -19,10 +35,10 @@ const FIRST_PHASE: readonly Step[] = [
   { run: pictureDay, time: 'screenshotMs' },
   // areas: { run: probeInsights, time: 'insightsYesterdayMs' },
 
-  // probesa: { run: probeZoom, reading: 'zoom', time: 'zoomMs' },
-  // probesa: { run: probeLegendHeads, reading: 'legendHeads', time: 'legendHeadsMs' },
-  // probesa: { run: probeSelection, reading: 'selection', time: 'selectionMs' },
-  // probesa: { run: probeCloud, reading: 'cloud', time: 'cloudMs' },
+  { run: probeZoom, reading: 'zoom', time: 'zoomMs' },
+  { run: probeLegendHeads, reading: 'legendHeads', time: 'legendHeadsMs' },
+  { run: probeSelection, reading: 'selection', time: 'selectionMs' },
+  { run: probeCloud, reading: 'cloud', time: 'cloudMs' },
 
   // probesb: { run: probeMicrophone, reading: 'microphone', time: 'microphoneMs' },
   // probesb: { run: probeWifi, reading: 'wifi', time: 'wifiMs' },
@@ -48,12 +64,12 @@ const FIRST_PHASE: readonly Step[] = [
 const SECOND_PHASE: readonly Step[] = [
   { run: pictureSessionHeads },
   { run: pictureAgentTooltips },
-  // probesa: { run: probeSharedColours, reading: 'sharedColours', time: 'sharedColoursMs' },
-  // probesa: { run: probeGitMarks, reading: 'gitMarks', time: 'gitMarksMs' },
-  // probesa: { run: probeHeadStrip },
-  // probesa: { run: probeNestedHint, time: 'nestedHintMs' },
-  // probesa: { run: probeTimelineKeys, time: 'timelineKeysMs' },
-  // probesa: { run: probePanelScroll, time: 'timelineKeysMs' },
+  { run: probeSharedColours, reading: 'sharedColours', time: 'sharedColoursMs' },
+  { run: probeGitMarks, reading: 'gitMarks', time: 'gitMarksMs' },
+  { run: probeHeadStrip },
+  { run: probeNestedHint, time: 'nestedHintMs' },
+  { run: probeTimelineKeys, time: 'timelineKeysMs' },
+  { run: probePanelScroll, time: 'timelineKeysMs' },
   // areas: { run: probePinnedColours, reading: 'pinnedColours', time: 'pinnedColoursMs' },
   // probesb: { run: probeFiles, reading: 'files', time: 'filesMs' },
   // sweep: { run: pictureFiles, time: 'filesMs' },
@@ -61,14 +77,14 @@ const SECOND_PHASE: readonly Step[] = [
   // probesb: { run: probePanelBands, reading: 'panelBands', time: 'panelBandsMs' },
   // probesb: { run: probePanelSearch, reading: 'panelSearch', time: 'panelSearchMs' },
   // probesb: { run: probePanelLimits, reading: 'panelLimits', time: 'panelLimitsMs' },
-  // probesa: { run: probeBlockSelection, reading: 'blockSelection', time: 'blockSelectionMs' },
-  // probesa: { run: probeWide, reading: 'wide', time: 'wideMs' },
+  { run: probeBlockSelection, reading: 'blockSelection', time: 'blockSelectionMs' },
+  { run: probeWide, reading: 'wide', time: 'wideMs' },
   { run: pictureApps, time: 'legendMs' },
-  // probesa: { run: probeAppColumns, reading: 'appColumns', time: 'legendMs' },
-  // probesa: { run: probeLegend, reading: 'legend', time: 'legendMs' },
-  // probesa: { run: probeFensterAll, reading: 'legend', time: 'legendMs' },
+  { run: probeAppColumns, reading: 'appColumns', time: 'legendMs' },
+  { run: probeLegend, reading: 'legend', time: 'legendMs' },
+  { run: probeFensterAll, reading: 'legend', time: 'legendMs' },
   // sweep: { run: pictureDarkDay, time: 'legendMs' },
-  // probesa: { run: probeNoCodexDay, reading: 'noCodexDay', time: 'noCodexDayMs' },
+  { run: probeNoCodexDay, reading: 'noCodexDay', time: 'noCodexDayMs' },
   { run: probeEmptyDay, reading: 'emptyNotes', time: 'emptyNotesMs' },
   // The page loads anew here: whatever relies on the state of the day view comes before.
   // areas: { run: probeLanguage, reading: 'language', time: 'languageMs' },

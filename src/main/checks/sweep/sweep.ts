@@ -14,6 +14,11 @@ export type Probe<Reading = unknown> = (sweep: Sweep) => Promise<Reading>;
 /** What has to hold, and the line for when it does not. */
 export type Rule = readonly [holds: unknown, line: string];
 
+/** A chain among other rules: of its own, only the first that is broken is left. */
+export function inTurn(rules: readonly Rule[]): Rule[] {
+  return rules.filter(([holds]) => !holds).slice(0, 1);
+}
+
 /** Null when the window showed nothing. */
 export type Camera = (window: ShellWindow, fileName: string) => Promise<SavedPicture | null>;
 
@@ -71,9 +76,9 @@ export class Sweep {
 
   /** Only the first rule that is broken has a line. Answers whether all hold. */
   expectInTurn(rules: readonly Rule[]): boolean {
-    const broken = rules.find(([holds]) => !holds);
-    if (broken) this.fail(broken[1]);
-    return broken === undefined;
+    const broken = inTurn(rules);
+    this.expect(broken);
+    return broken.length === 0;
   }
 
   /** Whether the window has gone, which is a line then. */

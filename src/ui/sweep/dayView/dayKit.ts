@@ -1,4 +1,4 @@
-import { all, one, tenth } from '../kit.js';
+import { all, one, tenth, textOf } from '../kit.js';
 
 /** The heads of the columns that are entries of the legend; `data-legend-lane` tells their lane. */
 export const LEGEND_HEAD_SELECTOR =
@@ -63,4 +63,30 @@ export function misalignedTracks(
 /** How far above the lower edge of the window the element ends. */
 export function bottomGapOf(element: Element): number {
   return tenth((one('main')?.getBoundingClientRect().bottom ?? 0) - element.getBoundingClientRect().bottom);
+}
+
+/** The scale that the body of the timeline was drawn at. Offsets are pixels below its top. */
+export function axisOf(body: HTMLElement) {
+  const startMinutes = Number(body.dataset['startMinutes'] ?? 0);
+  const pixelsPerHour = Number(body.dataset['pixelsPerHour']);
+  return {
+    startMinutes,
+    pixelsPerHour,
+    offsetOf: (minute: number) => ((minute - startMinutes) / 60) * pixelsPerHour,
+    minuteAt: (offsetPx: number) => startMinutes + (offsetPx / pixelsPerHour) * 60,
+  };
+}
+
+export function isDimmed(element: Element): boolean {
+  return element.classList.contains('is-dimmed');
+}
+
+/** The head of the column that the rarer applications share. It is no entry of the legend. */
+export function otherBandName(): HTMLElement | null {
+  return one('.fenster-band[data-legend-key="__other"] > .fenster-band-name', columnOf('fenster'));
+}
+
+/** The selection as the right panel names it; empty without one. */
+export function selectionHeader(): string {
+  return textOf(inDay('.selection-head .selection-label'));
 }
