@@ -27,7 +27,8 @@ function newestChange(folder) {
 export async function buildInto(out, testOut) {
   const esbuild = await import('esbuild');
   const src = path.join(ROOT, 'src');
-  const common = { format: 'esm', target: 'node24', platform: 'node', sourcemap: 'linked', logLevel: 'warning' };
+  // The oldest release that runs the program where none comes with it.
+  const common = { format: 'esm', target: 'node22', platform: 'node', sourcemap: 'linked', logLevel: 'warning' };
   const isScript = (file) => file.endsWith('.ts') && !file.endsWith('.d.ts');
   const uiRoot = path.join(src, 'ui');
   const bridgeRoot = path.join(src, 'bridge');

@@ -145,9 +145,9 @@ export async function prepareToRun() {
   if (await buildIfStale()) say('Built the program.');
 }
 
-/** Everything the tests and benchmarks need. */
-export async function prepareToTest() {
+/** Everything the tests and benchmarks need, and these programs too. */
+export async function prepareToTest(morePrograms = []) {
   installDependencies();
   await changeToOwnRuntime();
-  installPrograms(TEST_PROGRAMS, true);
+  installPrograms([...TEST_PROGRAMS, ...morePrograms], true);
 }

@@ -1,9 +1,10 @@
+import { existsSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import type { RuntimePlatform } from '../core/runtime/runtimeOptions.js';
 import { ActiveWindowQueryProvider } from './foreground/activeWindowQueryProvider.js';
 import { DarwinWindowProvider, WINDOW_HELPER_NAME } from './foreground/darwinWindowProvider.js';
 import { macWindowQuery } from './foreground/macWindowQuery.js';
 import type { WindowQuery } from './foreground/windowQuery.js';
-import { createWindowsWindowQuery } from './foreground/windowsWindowQuery.js';
 import { createX11WindowQuery, type Display } from './foreground/x11WindowQuery.js';
 import { defaultRunGit } from './git/defaultRunGit.js';
 import { type HelperFolders, locateHelper } from './helpers.js';
@@ -18,6 +19,8 @@ import { NativeFileWatcher } from './watcher/nativeFileWatcher.js';
 import { DarwinWifiProvider } from './wlan/darwinWifiProvider.js';
 import { LinuxWifiProvider } from './wlan/linuxWifiProvider.js';
 import { WindowsWifiProvider } from './wlan/windowsWifiProvider.js';
+
+const AUDIO_SESSIONS_SCRIPT = fileURLToPath(new URL('./microphone/audioSessionsHelper.js', import.meta.url));
 
 export interface Machine {
   /** The desktop shell's power monitor. */
@@ -39,13 +42,10 @@ export function createMachinePlatform({
 }: Machine): RuntimePlatform {
   const audioSessions = new ResidentHelper({
     name: AUDIO_SESSIONS_HELPER_NAME,
-    locate: () => locateHelper(AUDIO_SESSIONS_HELPER_NAME, helpers),
+    locate: () =>
+      existsSync(AUDIO_SESSIONS_SCRIPT) ? { file: process.execPath, args: [AUDIO_SESSIONS_SCRIPT] } : null,
   });
-  let query: WindowQuery | null = null;
-  const loadQuery = async () => {
-    query ??= loadWindowQuery({ display, helpers, platform });
-    return query;
-  };
+  const loadQuery = () => loadWindowQuery({ display, platform });
   return {
     createIdleProvider: (idleThresholdSec) => new ShellIdleProvider(power, idleThresholdSec, platform),
     createPowerEvents: () => new ShellPowerEvents(power, platform),
@@ -72,12 +72,13 @@ export function createMachinePlatform({
   };
 }
 
-/** The machine's own way to ask for the window in front. Throws where there is none. */
-export function loadWindowQuery({
+/** The machine's own way to ask for the window in front. Rejects where there is none. */
+export async function loadWindowQuery({
   display,
-  helpers,
   platform = process.platform,
-}: Omit<Machine, 'power'>): WindowQuery {
+}: Pick<Machine, 'display' | 'platform'>): Promise<WindowQuery> {
   if (platform === 'darwin') return macWindowQuery;
-  return platform === 'win32' ? createWindowsWindowQuery(helpers) : createX11WindowQuery(display);
+  // Loaded only there: it brings a native module.
+  if (platform === 'win32') return (await import('./foreground/windowsWindowQuery.js')).windowsWindowQuery;
+  return createX11WindowQuery(display);
 }

@@ -10,7 +10,7 @@ const RESTART_BACKOFF_MS = 60_000;
 
 const STDERR_TAIL_LENGTH = 500;
 
-/** The helper is not there: a run from the sources without a build of it, or a broken installation. */
+/** The helper is not there: a broken installation. */
 export class HelperMissingError extends Error {
   override readonly name = 'HelperMissingError';
 
@@ -19,11 +19,16 @@ export class HelperMissingError extends Error {
   }
 }
 
+interface Program {
+  readonly file: string;
+  readonly args: readonly string[];
+}
+
 export interface ResidentHelperOptions {
-  /** The file name, which begins every error message. */
+  /** Begins every error message. */
   readonly name: string;
   /** Finds the program; asked once. */
-  readonly locate: () => string | null;
+  readonly locate: () => Program | null;
   readonly now?: () => number;
   readonly timeoutMs?: number;
 }
@@ -35,13 +40,13 @@ interface Question {
 }
 
 /**
- * A native helper program that stays running: one line "query" in, one line out. It is started at the first question
+ * A helper program that stays running: one line "query" in, one line out. It is started at the first question
  * and ends when its standard input closes, with this process at the latest.
  */
 export class ResidentHelper {
   readonly #options: ResidentHelperOptions;
   readonly #now: () => number;
-  #path: string | null | undefined;
+  #program: Program | null | undefined;
   #process: ChildProcessWithoutNullStreams | null = null;
   #question: Question | null = null;
   #inFlight: Promise<string> | null = null;
@@ -83,15 +88,15 @@ export class ResidentHelper {
   }
 
   #start(): ChildProcessWithoutNullStreams {
-    if (this.#path === undefined) this.#path = this.#options.locate();
-    if (this.#path === null) throw new HelperMissingError(this.#options.name);
+    if (this.#program === undefined) this.#program = this.#options.locate();
+    if (this.#program === null) throw new HelperMissingError(this.#options.name);
     const failure = this.#lastFailure;
     if (failure && this.#now() - failure.atMs < RESTART_BACKOFF_MS) {
       throw this.#error(`${failure.reason}, waiting before it is started again`);
     }
     let helper: ChildProcessWithoutNullStreams;
     try {
-      helper = spawn(this.#path, [], { stdio: 'pipe', windowsHide: true });
+      helper = spawn(this.#program.file, this.#program.args, { stdio: 'pipe', windowsHide: true });
     } catch (error) {
       // Windows refuses a damaged or blocked program this way.
       throw this.#failed(firstLine(errorText(error)));

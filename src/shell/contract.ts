@@ -111,7 +111,7 @@ export interface ShellApp extends ShellPaths {
   quit(): void;
   /** Ends the process now. No window is asked, no listener runs, and no file operation is waited for. */
   exit(code: number): never;
-  /** Also heard when the system asks the process to end (SIGTERM, SIGINT). */
+  /** Also heard when the system asks the process to end: by a signal, or on Windows by closing its console. */
   onBeforeQuit(run: () => void): Off;
   /** The process behind a page ended, whichever window it was. */
   onPageGone(run: (gone: Gone) => void): Off;
@@ -180,6 +180,8 @@ export interface WindowOptions {
 }
 
 export interface ShellWindows {
+  /** False where a window can only be minimized: there none is worth making before somebody asks for it. */
+  readonly canHide: boolean;
   /** Makes a hidden window and starts to load its page. The first window starts the browser. */
   create(options: WindowOptions): ShellWindow;
   /** Gives every page this time zone, open ones included; null leaves it to the browser. */
@@ -407,4 +409,6 @@ export interface SystemDesktop {
   start(): Promise<void>;
   /** Gives everything back: connections, grabbed keys, the lock. Called once, right before the process ends. */
   close(): void;
+  /** The last step of an exit, which by itself waits for every thread, also one that reads from a dead drive. */
+  endProcess(code: number): void;
 }

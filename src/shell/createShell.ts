@@ -1,24 +1,21 @@
 import path from 'node:path';
 import { nameLocale } from '../shared/i18n/texts.js';
-import { createBareDesktop } from './bare/bareDesktop.js';
 import { BrowserHost } from './browser/browserHost.js';
 import { BrowserWindows } from './browser/browserWindows.js';
 import { ChannelRegistry } from './browser/channels.js';
 import { findBrowser } from './browser/findBrowser.js';
-import type { NativeWindows } from './browser/nativeWindows.js';
+import type { NativeWindows, WindowSystem } from './browser/nativeWindows.js';
 import { PageFolder } from './browser/pageFolder.js';
-import type { DesktopShell, Rect, ShellScreen } from './contract.js';
-import { createLinuxDesktop } from './linux/linuxDesktop.js';
-import { X11Display } from './linux/x11Display.js';
-import { X11Windows } from './linux/x11Windows.js';
+import type { DesktopShell, Rect, ShellScreen, SystemDesktop } from './contract.js';
 import { ProcessApp } from './processApp.js';
 
 /** Folder of the browser's profile in the user data folder: page storage and caches. */
 const PROFILE_FOLDER = 'browser';
 
+const createDesktop = await loadDesktop();
+
 /** The desktop of this machine. Nothing is connected or started before it is needed. */
 export function createShell(): DesktopShell {
-  const createDesktop = process.platform === 'linux' ? createLinuxDesktop : createBareDesktop;
   const system = createDesktop((what) => app.tellMissing(what));
   const app = new ProcessApp(system);
   const channels = new ChannelRegistry();
@@ -45,8 +42,9 @@ export function createShell(): DesktopShell {
     channels,
     pages,
     look: system.look,
+    canHide: system.hidesWindows,
     nativeWindows: () => {
-      nativeWindows ??= connectX11Windows();
+      nativeWindows ??= system.connectWindows();
       return nativeWindows;
     },
     timeZone: () => windows.timeZone,
@@ -73,12 +71,11 @@ export function createShell(): DesktopShell {
   };
 }
 
-/** Null where the browser's windows are not those of an X display. */
-async function connectX11Windows(): Promise<NativeWindows | null> {
-  if (process.platform !== 'linux') return null;
-  const display = await X11Display.connect();
-  display?.setup.client.stream.unref();
-  return display && new X11Windows(display);
+/** Only the code for this system is loaded. Whatever is neither Windows nor macOS has the desktop of Linux. */
+async function loadDesktop(): Promise<(log: (message: string) => void) => SystemDesktop & WindowSystem> {
+  if (process.platform === 'win32') return (await import('./windows/windowsDesktop.js')).createWindowsDesktop;
+  if (process.platform === 'darwin') return (await import('./bare/bareDesktop.js')).createBareDesktop;
+  return (await import('./linux/linuxDesktop.js')).createLinuxDesktop;
 }
 
 function areaOfPointer(screen: ShellScreen): Rect {

@@ -1,8 +1,6 @@
 import { EventEmitter } from 'node:events';
-import { existsSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import type { Gone, HelperGone, Off, PathKind, ShellApp, StartCommand, SystemDesktop } from './contract.js';
-
-const SHELL = '/bin/sh';
 
 interface AppEvents {
   beforeQuit: [];
@@ -20,9 +18,10 @@ export class ProcessApp implements ShellApp {
   #scaleFactor: number | null = null;
 
   constructor(private readonly system: SystemDesktop) {
-    for (const signal of ['SIGTERM', 'SIGINT'] as const) process.on(signal, () => this.quit());
-    // Somebody closed the terminal that the program was started from: no reason to stop.
-    process.on('SIGHUP', () => {});
+    for (const signal of ['SIGTERM', 'SIGINT', 'SIGBREAK'] as const) process.on(signal, () => this.quit());
+    // Somebody closed the terminal that the program was started from: no reason to stop. Only Windows ends whatever
+    // belongs to a closed console, some seconds from now.
+    process.on('SIGHUP', () => process.platform === 'win32' && this.quit());
   }
 
   get packaged(): boolean {
@@ -78,7 +77,7 @@ export class ProcessApp implements ShellApp {
 
   exit(code: number): never {
     this.system.close();
-    process.once('exit', () => leaveThreadsBehind(code));
+    process.once('exit', () => this.system.endProcess(code));
     // The browser ends by itself when its pipe closes.
     process.exit(code);
   }
@@ -117,12 +116,4 @@ export class ProcessApp implements ShellApp {
     this.#missing.push(what);
     this.#events.emit('missing', what);
   }
-}
-
-/**
- * An ordinary exit waits for every thread, also for one that reads from a drive that will never answer. A process that
- * becomes another program loses its threads, and can still end with its code. Windows neither offers nor needs this.
- */
-function leaveThreadsBehind(code: number): void {
-  if (process.platform !== 'win32' && existsSync(SHELL)) process.execve?.(SHELL, [SHELL, '-c', `exit ${code}`], {});
 }

@@ -8,7 +8,7 @@ import { SqliteStore } from '../../src/core/store/sqliteStore.js';
 import { UNINSTALL_REQUEST, waitForOtherInstance } from '../../src/core/update/uninstall.js';
 import { blockingSleep } from '../../src/shared/base/blockingSleep.js';
 import { dayKeyOf } from '../../src/shared/i18n/formatters.js';
-import { SingleInstance } from '../../src/shell/linux/singleInstance.js';
+import { SingleInstance } from '../../src/shell/common/singleInstance.js';
 import { virtualDisplay } from '../shell/linux/virtualDisplay.js';
 import { install } from './realProgram.js';
 

@@ -6,8 +6,8 @@ import { toolFolder } from '../support/standIn.js';
 function setUp(t: Parameters<typeof toolFolder>[0], script: string | null) {
   const tools = toolFolder(t);
   const clock = { nowMs: 0 };
-  const file = script === null ? null : tools.write('helper', script);
-  const helper = new ResidentHelper({ name: 'helper', locate: () => file, now: () => clock.nowMs, timeoutMs: 300 });
+  const program = script === null ? null : { file: tools.write('helper', script), args: [] };
+  const helper = new ResidentHelper({ name: 'helper', locate: () => program, now: () => clock.nowMs, timeoutMs: 300 });
   t.after(() => helper.dispose());
   return { clock, helper };
 }

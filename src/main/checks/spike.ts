@@ -111,10 +111,10 @@ interface WindowSample {
 }
 
 /** Asks the query itself: the provider that the tracker puts around it would hide its failures. */
-export async function runActiveWindowSpike(loadQuery: () => WindowQuery, gapMs = SAMPLE_GAP_MS) {
+export async function runActiveWindowSpike(loadQuery: () => Promise<WindowQuery>, gapMs = SAMPLE_GAP_MS) {
   const samples: WindowSample[] = [];
   try {
-    const query = loadQuery();
+    const query = await loadQuery();
     while (samples.length < WINDOW_SAMPLES) {
       if (samples.length > 0) await wait(gapMs);
       const window = await query();

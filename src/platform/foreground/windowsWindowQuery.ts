@@ -1,13 +1,24 @@
-import { type HelperFolders, locateHelper } from '../helpers.js';
-import { HelperMissingError, ResidentHelper } from '../residentHelper.js';
-import { parseWindow, type WindowQuery } from './windowQuery.js';
+import { describeProcess, processOfWindow } from '../../win32/processes.js';
+import { GetForegroundWindow, titleOf, windowsIn } from '../../win32/windowList.js';
+import type { WindowQuery } from './windowQuery.js';
 
-const HELPER_NAME = 'active-window.exe';
+/** Applications from the store live in a frame that belongs to this program of the system. */
+const FRAME_HOST = 'applicationframehost.exe';
 
-/** Reads the window in front through a resident helper program: a process start per read would cost too much. */
-export function createWindowsWindowQuery(folders: HelperFolders): WindowQuery {
-  const file = locateHelper(HELPER_NAME, folders);
-  if (file === null) throw new HelperMissingError(HELPER_NAME);
-  const helper = new ResidentHelper({ name: HELPER_NAME, locate: () => file });
-  return async () => parseWindow(HELPER_NAME, await helper.query());
+/** Asks the system itself; none of these calls waits for the program in front. */
+export const windowsWindowQuery: WindowQuery = async () => {
+  const window = GetForegroundWindow();
+  const ownerId = window === null ? 0 : processOfWindow(window);
+  if (ownerId === 0) return null;
+  const owner = describeProcess(ownerId);
+  const contentId = owner.name.toLowerCase() === FRAME_HOST ? guestIn(window, ownerId) : undefined;
+  const { name, path } = contentId === undefined ? owner : describeProcess(contentId);
+  return { processId: contentId ?? ownerId, processName: name.replace(/\.exe$/i, ''), path, title: titleOf(window) };
+};
+
+/** The first other process with a window inside the frame. */
+function guestIn(frame: bigint | null, hostId: number): number | undefined {
+  return windowsIn(frame)
+    .map(processOfWindow)
+    .find((processId) => processId !== 0 && processId !== hostId);
 }

@@ -3,7 +3,7 @@ import { isPlainObject } from '../../shared/model/validation.js';
 import { imageNameOf, packagedProcessName, withoutExe } from './processNames.js';
 
 /** The resident helper that lists the active capture sessions of Windows. */
-export const AUDIO_SESSIONS_HELPER_NAME = 'audio-sessions.exe';
+export const AUDIO_SESSIONS_HELPER_NAME = 'audio-sessions';
 
 /** A capture session that is active now. Unknown texts are empty. */
 export interface AudioSession {

@@ -1,16 +1,18 @@
 import os from 'node:os';
 import path from 'node:path';
-import type { PathKind, SystemDesktop } from '../contract.js';
+import type { WindowSystem } from '../browser/nativeWindows.js';
+import { becomeShell } from '../common/becomeShell.js';
+import { ProgramPaths } from '../common/paths.js';
+import { SingleInstance } from '../common/singleInstance.js';
+import type { SystemDesktop } from '../contract.js';
 import { LinuxLook } from '../linux/look.js';
-import { LinuxPaths } from '../linux/paths.js';
-import { SingleInstance } from '../linux/singleInstance.js';
 
 /**
- * A desktop whose services nobody has connected yet: Windows and macOS. Paths, the single instance and the choice of
+ * A desktop whose services nobody has connected yet: macOS. Paths, the single instance and the choice of
  * colours work, and with them the windows; everything else says once that it is missing.
  */
-export function createBareDesktop(log: (message: string) => void): SystemDesktop {
-  const paths = new BarePaths();
+export function createBareDesktop(log: (message: string) => void): SystemDesktop & WindowSystem {
+  const paths = new ProgramPaths(() => path.join(os.homedir(), 'Library', 'Application Support'));
   const instance = new SingleInstance(() => paths.path('userData'), log);
   const missing = (what: string) => log(`${what}: not supported on this system yet`);
   const refuse = (what: string) => Promise.reject(new Error(`${what} is not supported on this system yet`));
@@ -61,6 +63,9 @@ export function createBareDesktop(log: (message: string) => void): SystemDesktop
       decrypt: noVault,
     },
     start: async () => missing('idle time, power events and notifications'),
+    hidesWindows: false,
+    connectWindows: async () => null,
+    endProcess: becomeShell,
     close: () => instance.close(),
   };
 }
@@ -71,14 +76,6 @@ function noLoginItem(): never {
 
 function noVault(): never {
   throw new Error('this system keeps no secrets yet');
-}
-
-class BarePaths extends LinuxPaths {
-  override path(kind: PathKind): string {
-    if (kind !== 'appData') return super.path(kind);
-    if (process.platform === 'win32') return process.env['APPDATA'] ?? path.join(os.homedir(), 'AppData', 'Roaming');
-    return path.join(os.homedir(), 'Library', 'Application Support');
-  }
 }
 
 class BareLook extends LinuxLook {

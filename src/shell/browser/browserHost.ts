@@ -15,6 +15,7 @@ export interface OpenPage {
   readonly session: DevToolsSession;
   readonly targetId: string;
   readonly windowId: number;
+  readonly browserProcessId: number | null;
 }
 
 /** What happens to a page without its doing. */
@@ -67,10 +68,11 @@ export class BrowserHost {
       const running = this.#running;
       if (target && running) {
         const { targetId } = target.targetInfo;
-        const { devtools } = running.process;
+        const { devtools, id: browserProcessId } = running.process;
         running.pages.set(targetId, fate);
         const { windowId } = await devtools.browser.send('Browser.getWindowForTarget', { targetId });
-        return { browser: devtools.browser, session: devtools.session(target.sessionId), targetId, windowId };
+        const session = devtools.session(target.sessionId);
+        return { browser: devtools.browser, session, targetId, windowId, browserProcessId };
       }
       await wait(PROFILE_RETRY_MS);
     }

@@ -31,6 +31,8 @@ const NO_NETWORK = '--proxy-server=127.0.0.1:9';
 /** The running browser. It lives as long as its pipe: however this process ends, the browser ends with it. */
 export class BrowserProcess {
   readonly devtools: DevTools;
+  /** Null when it could not be started. */
+  readonly id: number | null;
   /** Settles when the process has ended. */
   readonly gone: Promise<Gone>;
 
@@ -39,6 +41,7 @@ export class BrowserProcess {
     writePreferences(setup.profile);
     const child = launch(setup, firstPage);
     this.devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable, onClose);
+    this.id = child.pid ?? null;
     this.gone = endOf(child);
   }
 }
@@ -100,6 +103,11 @@ function flagsOf(setup: BrowserSetup, page: string | null): string[] {
     if (process.env['DISPLAY'] && !setup.headless) flags.push('--ozone-platform=x11');
     // The browser refuses root its sandbox. The second flag only spares the window a warning about the first.
     if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  }
+  if (process.platform === 'win32') {
+    // Edge and Chrome may start anew in another process, which would have no pipe. And a window that opens behind the
+    // one that the user works in would never be drawn.
+    flags.push('--edge-skip-compat-layer-relaunch', '--do-not-de-elevate', '--disable-backgrounding-occluded-windows');
   }
   if (setup.headless) flags.push('--headless');
   if (setup.scaleFactor) flags.push(`--force-device-scale-factor=${setup.scaleFactor}`);

@@ -32,6 +32,7 @@ export interface WindowSurroundings {
   readonly host: BrowserHost;
   readonly channels: ChannelRegistry;
   readonly pages: PageFolder;
+  readonly canHide: boolean;
   /** Null where the window system cannot hide a window: it is minimized instead. */
   nativeWindows(): Promise<NativeWindows | null>;
   readonly look: { readonly dark: boolean; onDark(run: (dark: boolean) => void): Off };
@@ -63,6 +64,8 @@ export class BrowserWindow implements ShellWindow {
   /** The document that is shown, by the browser's name for its load. */
   #document: string | null = null;
   #isPainted = false;
+  /** Until the window is shown first, its page is told that it is in front: otherwise it would not lay itself out. */
+  #pretendsSeen = false;
   /** Where the page itself wants to go; a close request has no such place. */
   #destination: string | null = null;
   #destroyed = false;
@@ -129,6 +132,8 @@ export class BrowserWindow implements ShellWindow {
       if (native) await native.show({ focus, onTop: this.#onTop });
       else await setBounds(page, { windowState: this.#maximized ? 'maximized' : 'normal' });
       if (focus) await activate(page, native);
+      if (this.#pretendsSeen) await pretendSeen(page, false);
+      this.#pretendsSeen = false;
     });
     this.#look();
     this.#events.emit('visibility', true);
@@ -217,16 +222,18 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async #open(): Promise<Parts> {
-    const { title, background, headless = false, frame, resizable, bridge } = this.options;
+    const { title, background, headless = false, frame, resizable, bridge, icon } = this.options;
     const marker = `novlet-${++windowCount}-window`;
     const colour = encodeURIComponent(background ?? '#ffffff');
     const blank = `data:text/html;charset=utf-8,<title>${encodeURIComponent(title)}</title><body id=${marker} bgcolor=${colour}>`;
 
     const scripts = readScripts(bridge, this.around.hasDevTools);
     const nativeWindows = headless ? null : await this.around.nativeWindows();
-    const arrival = await nativeWindows?.expect(marker, { frame, resizable, maximized: this.#maximized });
-    // Both go on while the browser starts. Their failures are met below, unless the browser fails first.
-    for (const sideTask of [scripts, arrival?.window]) sideTask?.catch(() => {});
+    const style = { frame, resizable, maximized: this.#maximized, ...(icon && { icon }) };
+    const arrival = await nativeWindows?.expect(marker, style);
+    this.#pretendsSeen = nativeWindows?.drawsUnseen === false;
+    // They are read while the browser starts. A failure is met below, unless the browser fails first.
+    scripts.catch(() => {});
     const page = await this.around.host.open(blank, marker, headless, {
       crashed: (gone) => {
         this.#events.emit('gone', gone.reason);
@@ -236,8 +243,10 @@ export class BrowserWindow implements ShellWindow {
     });
     this.#page = page;
     if (this.#destroyed) this.#closePage();
-    await this.#load(page, await scripts);
-    const native = (await arrival?.window) ?? null;
+    const [native = null] = await Promise.all([
+      arrival?.claim(page.browserProcessId),
+      scripts.then((text) => this.#load(page, text)),
+    ]);
     native?.onMoved(() => this.#look());
     await setBounds(page, { left: this.#bounds.x, top: this.#bounds.y });
     return { page, native };
@@ -264,6 +273,7 @@ export class BrowserWindow implements ShellWindow {
       session.send('Runtime.enable'),
       session.send('Log.enable'),
       this.#link.install(scripts),
+      this.#pretendsSeen && pretendSeen(page, true),
       setColours(page, this.around.look.dark),
       setTimeZone(page, this.around.timeZone()),
       background && session.send('Emulation.setDefaultBackgroundColorOverride', { color: toRgb(background) }),
@@ -289,7 +299,8 @@ export class BrowserWindow implements ShellWindow {
         session.send('Page.resetNavigationHistory').catch(() => {});
         this.#events.emit('loaded');
       }
-      if (name === 'firstPaint' && !this.#isPainted) {
+      // What a page only draws in pretence may never count as painted.
+      if (!this.#isPainted && (name === 'firstPaint' || (name === 'load' && this.#pretendsSeen))) {
         this.#isPainted = true;
         this.#events.emit('firstPaint');
       }
@@ -378,7 +389,7 @@ export class BrowserWindow implements ShellWindow {
   #place(bounds: Partial<Rect>, onScreen: (page: OpenPage) => Promise<void>): void {
     const isOffScreen = !this.#visible;
     this.#do(async ({ page, native }) => {
-      if (isOffScreen && native) await native.setBounds(await toDevicePixels(page, bounds));
+      if (isOffScreen && native?.setBounds) await native.setBounds(await toDevicePixels(page, bounds));
       else await onScreen(page);
     });
   }
@@ -462,6 +473,10 @@ async function sizeInPage({ session }: OpenPage, expression: string): Promise<Si
 async function toDevicePixels({ session }: OpenPage, bounds: Partial<Rect>): Promise<Partial<Rect>> {
   const { result } = await session.send('Runtime.evaluate', { expression: 'devicePixelRatio' });
   return Object.fromEntries(Object.entries(bounds).map(([side, value]) => [side, Math.round(value * result.value)]));
+}
+
+async function pretendSeen({ session }: OpenPage, enabled: boolean): Promise<void> {
+  await session.send('Emulation.setFocusEmulationEnabled', { enabled });
 }
 
 async function setColours({ session }: OpenPage, isDark: boolean): Promise<void> {

@@ -8,6 +8,10 @@ export class BrowserWindows implements ShellWindows {
 
   constructor(private readonly around: WindowSurroundings) {}
 
+  get canHide(): boolean {
+    return this.around.canHide;
+  }
+
   get timeZone(): string | null {
     return this.#timeZone;
   }

@@ -1,7 +1,16 @@
-import type { Rect } from '../contract.js';
+import type { Icon, Rect } from '../contract.js';
+
+/** What each system's desktop adds to the windows of the browser. */
+export interface WindowSystem {
+  readonly hidesWindows: boolean;
+  /** Null where the windows of another program are out of reach. */
+  connectWindows(): Promise<NativeWindows | null>;
+}
 
 /** What a browser cannot do with its windows, but the window system can. */
 export interface NativeWindows {
+  /** False where the browser draws nothing in a window that was taken off the screen before it was ever shown. */
+  readonly drawsUnseen: boolean;
   /**
    * Looks out for the window that the browser is about to make, and keeps it off the screen. The marker is part of the
    * address the window opens with. Settles once nothing can slip through.
@@ -10,8 +19,8 @@ export interface NativeWindows {
 }
 
 export interface Arrival {
-  /** Null when the window did not come. */
-  readonly window: Promise<NativeWindow | null>;
+  /** Called as soon as the browser with this process has made the window. Null when it is not found. */
+  claim(browserProcessId: number | null): Promise<NativeWindow | null>;
 }
 
 export interface NativeStyle {
@@ -19,6 +28,7 @@ export interface NativeStyle {
   readonly resizable: boolean;
   /** Whether the window fills the screen when it is shown first. */
   readonly maximized: boolean;
+  readonly icon?: Icon;
 }
 
 export interface NativeWindow {
@@ -26,8 +36,8 @@ export interface NativeWindow {
   show(look: { readonly focus: boolean; readonly onTop: boolean }): Promise<void>;
   /** Takes it off the screen; the page goes to sleep like any that nobody sees. */
   hide(): Promise<void>;
-  /** Moves and resizes the window while it is off the screen, in device pixels. */
-  setBounds(bounds: Partial<Rect>): Promise<void>;
+  /** Moves and resizes the window while it is off the screen, in device pixels; absent where the browser can. */
+  setBounds?(bounds: Partial<Rect>): Promise<void>;
   /** Brings it to the workspace that the user is on. */
   followUser(): Promise<void>;
   setOnTop(on: boolean): Promise<void>;

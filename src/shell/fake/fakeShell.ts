@@ -37,6 +37,7 @@ export class FakeShell implements DesktopShell {
   readonly windows = {
     /** Every window made so far, oldest first. */
     all: [] as FakeWindow[],
+    canHide: true,
     create(options: WindowOptions): FakeWindow {
       const window = new FakeWindow(options);
       this.all.push(window);

@@ -1,4 +1,11 @@
+import os from 'node:os';
+import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { NativeWindows, WindowSystem } from '../browser/nativeWindows.js';
+import { becomeShell } from '../common/becomeShell.js';
+import { KeySecrets } from '../common/keySecrets.js';
+import { ProgramPaths } from '../common/paths.js';
+import { SingleInstance } from '../common/singleInstance.js';
 import type { Notice, Off, ShellLoginItem, ShellShortcuts, SystemDesktop } from '../contract.js';
 import { Bus, sessionBusAddress, systemBusAddress } from './bus.js';
 import { onCompositorGone } from './compositor.js';
@@ -9,32 +16,30 @@ import { LinuxLook } from './look.js';
 import { fetchMasterKey } from './masterKey.js';
 import { showNotification } from './notifications.js';
 import { openPath, openUrl } from './openers.js';
-import { LinuxPaths } from './paths.js';
 import { PortalShortcuts } from './portalShortcuts.js';
 import { LinuxPower } from './power.js';
-import { LinuxSecrets } from './secrets.js';
-import { SingleInstance } from './singleInstance.js';
 import { LinuxTray } from './tray.js';
 import { X11Display } from './x11Display.js';
 import { X11Shortcuts } from './x11Shortcuts.js';
+import { X11Windows } from './x11Windows.js';
 
 /** A service that has not answered by then is taken up whenever it does. */
 const START_TIMEOUT_MS = 2_000;
 
 /** What a Linux desktop offers beside windows. `log` hears once of each thing that is missing; the rest works without. */
-export function createLinuxDesktop(log: (message: string) => void): SystemDesktop {
+export function createLinuxDesktop(log: (message: string) => void): SystemDesktop & WindowSystem {
   return new LinuxDesktop(log);
 }
 
-class LinuxDesktop implements SystemDesktop {
-  readonly paths = new LinuxPaths();
+class LinuxDesktop implements SystemDesktop, WindowSystem {
+  readonly paths = new ProgramPaths(configFolder);
   readonly instance: SingleInstance;
   readonly screen = new DisplayWatch();
   readonly look = new LinuxLook();
   readonly tray: LinuxTray;
   readonly dialogs = new LinuxDialogs();
   readonly power: LinuxPower;
-  readonly secrets: LinuxSecrets;
+  readonly secrets: KeySecrets;
 
   readonly shortcuts: ShellShortcuts = {
     register: (accelerator, run) => {
@@ -72,7 +77,7 @@ class LinuxDesktop implements SystemDesktop {
       log,
     );
     this.power = new LinuxPower(() => this.#lastInputMs(), log);
-    this.secrets = new LinuxSecrets(async () => {
+    this.secrets = new KeySecrets(async () => {
       if (!this.#sessionBus) throw new Error('there is no session bus');
       return fetchMasterKey(this.#sessionBus, this.paths.displayName);
     });
@@ -100,6 +105,20 @@ class LinuxDesktop implements SystemDesktop {
     this.#display?.close();
     this.#sessionBus?.close();
     this.#systemBus?.close();
+  }
+
+  endProcess(code: number): void {
+    becomeShell(code);
+  }
+
+  get hidesWindows(): boolean {
+    return Boolean(process.env['DISPLAY']);
+  }
+
+  async connectWindows(): Promise<NativeWindows | null> {
+    const display = await X11Display.connect();
+    display?.setup.client.stream.unref();
+    return display && new X11Windows(display);
   }
 
   async #joinDisplay(): Promise<void> {
@@ -159,6 +178,11 @@ class LinuxDesktop implements SystemDesktop {
       process.stderr.write(`could not show a notification: ${message}\n`);
     }
   }
+}
+
+function configFolder(): string {
+  const configured = process.env['XDG_CONFIG_HOME'] ?? '';
+  return path.isAbsolute(configured) ? configured : path.join(os.homedir(), '.config');
 }
 
 function onWayland(): boolean {

@@ -1,4 +1,4 @@
-import type { Off, ShellLook, ThemeSource } from '../contract.js';
+import { ThemedLook } from '../common/themedLook.js';
 import type { Bus, BusObject } from './bus.js';
 
 const SETTINGS: BusObject = {
@@ -10,18 +10,14 @@ const SCHEME = ['org.freedesktop.appearance', 'color-scheme'] as const;
 const PREFERS_DARK = 1;
 
 /** Languages and regional format of the environment, and the light or dark colours that the settings portal reports. */
-export class LinuxLook implements ShellLook {
-  readonly #listeners = new Set<(dark: boolean) => void>();
-  #theme: ThemeSource = 'system';
-  #systemDark = false;
-
+export class LinuxLook extends ThemedLook {
   /** Follows the system's colours from here on; settles when the first answer is there. Never rejects. */
   async follow(bus: Bus): Promise<void> {
     bus.onSignal(SETTINGS, 'SettingChanged', (namespace, key, value) => {
-      if (namespace === SCHEME[0] && key === SCHEME[1]) this.#setSystemDark(value);
+      if (namespace === SCHEME[0] && key === SCHEME[1]) this.setSystemDark(value === PREFERS_DARK);
     });
     try {
-      this.#setSystemDark(await bus.call(SETTINGS, 'Read', 'ss', SCHEME));
+      this.setSystemDark((await bus.call<unknown>(SETTINGS, 'Read', 'ss', SCHEME)) === PREFERS_DARK);
     } catch {
       // A desktop without this portal has no such preference: light.
     }
@@ -36,37 +32,6 @@ export class LinuxLook implements ShellLook {
   regionalFormat(): string | undefined {
     const { LC_ALL, LC_TIME, LANG } = process.env;
     return languageTag(LC_ALL || LC_TIME || LANG || '');
-  }
-
-  get theme(): ThemeSource {
-    return this.#theme;
-  }
-
-  set theme(theme: ThemeSource) {
-    this.#change(() => {
-      this.#theme = theme;
-    });
-  }
-
-  get dark(): boolean {
-    return this.#theme === 'system' ? this.#systemDark : this.#theme === 'dark';
-  }
-
-  onDark(run: (dark: boolean) => void): Off {
-    this.#listeners.add(run);
-    return () => this.#listeners.delete(run);
-  }
-
-  #setSystemDark(scheme: unknown): void {
-    this.#change(() => {
-      this.#systemDark = scheme === PREFERS_DARK;
-    });
-  }
-
-  #change(change: () => void): void {
-    const before = this.dark;
-    change();
-    if (this.dark !== before) for (const run of [...this.#listeners]) run(this.dark);
   }
 }
 

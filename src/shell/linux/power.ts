@@ -1,3 +1,4 @@
+import { PowerListeners } from '../common/powerListeners.js';
 import type { Off, PowerEvent, ShellPower } from '../contract.js';
 import type { Bus, BusObject } from './bus.js';
 import { SleepInhibitor } from './sleepInhibitor.js';
@@ -13,13 +14,15 @@ const LOGIN_MANAGER: BusObject = {
  * out: desktops tell of it unreliably, and a missed unlock would stop the recording of windows for good.
  */
 export class LinuxPower implements ShellPower {
-  readonly #listeners = new Map<PowerEvent, Set<() => void>>();
+  readonly #listeners: PowerListeners;
   #inhibitor: SleepInhibitor | null = null;
 
   constructor(
     private readonly lastInputMs: () => number | null,
-    private readonly log: (message: string) => void,
-  ) {}
+    log: (message: string) => void,
+  ) {
+    this.#listeners = new PowerListeners(log);
+  }
 
   /** Hears the login manager from here on. */
   follow(systemBus: Bus, programName: string): void {
@@ -29,12 +32,12 @@ export class LinuxPower implements ShellPower {
       if (owner) inhibitor.hold();
     });
     systemBus.onSignal(LOGIN_MANAGER, 'PrepareForSleep', (begins) => {
-      this.#tell(begins ? 'suspend' : 'resume');
+      this.#listeners.tell(begins ? 'suspend' : 'resume');
       if (begins) inhibitor.release();
       else inhibitor.hold();
     });
     systemBus.onSignal(LOGIN_MANAGER, 'PrepareForShutdown', (begins) => {
-      if (begins) this.#tell('shutdown');
+      if (begins) this.#listeners.tell('shutdown');
     });
   }
 
@@ -51,15 +54,12 @@ export class LinuxPower implements ShellPower {
   }
 
   on(event: PowerEvent, run: () => void): Off {
-    const listeners = this.#listeners.get(event) ?? new Set();
-    this.#listeners.set(event, listeners);
-    listeners.add(run);
-    return () => listeners.delete(run);
+    return this.#listeners.on(event, run);
   }
 
   /** The display or the compositor has ended. Not every desktop asks its programs to end with it. */
   sessionEnded(): void {
-    this.#tell('shutdown');
+    this.#listeners.tell('shutdown');
   }
 
   /** Here the end of a session is told as `shutdown`. */
@@ -69,16 +69,6 @@ export class LinuxPower implements ShellPower {
 
   close(): void {
     this.#inhibitor?.release();
-  }
-
-  #tell(event: PowerEvent): void {
-    for (const run of [...(this.#listeners.get(event) ?? [])]) {
-      try {
-        run();
-      } catch (error) {
-        this.log(`a listener for ${event} failed: ${error instanceof Error ? error.message : error}`);
-      }
-    }
   }
 }
 

@@ -1,5 +1,5 @@
+import { answerQuestions } from '../common/syncWorker.js';
 import { grabKey, type KeyGrab, releaseKey } from './keyGrab.js';
-import { answerQuestions } from './syncWorker.js';
 import { X11Display } from './x11Display.js';
 
 const connection = X11Display.connect();

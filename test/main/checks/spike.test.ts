@@ -40,7 +40,7 @@ test('a window needs an owner but no title, and the samples before a failure sta
       if (answer instanceof Error) throw answer;
       return answer;
     };
-    const part = await runActiveWindowSpike(() => query, 0);
+    const part = await runActiveWindowSpike(async () => query, 0);
     assert.deepEqual([part.ok, part.samples.length, part.error], [error === undefined, samples, error]);
   }
 });

@@ -3,7 +3,6 @@ import { test } from 'node:test';
 import type { ActiveWindowInfo } from '../../../src/core/providers/ports.js';
 import { ActiveWindowQueryProvider } from '../../../src/platform/foreground/activeWindowQueryProvider.js';
 import { DarwinWindowProvider } from '../../../src/platform/foreground/darwinWindowProvider.js';
-import { createWindowsWindowQuery } from '../../../src/platform/foreground/windowsWindowQuery.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
 import { toolFolder } from '../../support/standIn.js';
 
@@ -53,17 +52,6 @@ test('after a refusal macOS is asked without titles, until one proves the permis
     assert.equal(provider.status().detail, detail);
   }
   assert.deepEqual(checks, [true, false, false, false, false, false]);
-});
-
-test('Windows reads through its resident helper, and is the only verified platform', async (t) => {
-  const tools = toolFolder(t);
-  const window = { title: 'Plan', owner: { processId: 7, name: 'notepad', path: 'C:\\notepad.exe', bundleId: '' } };
-  tools.write('active-window.exe', `while read -r line; do cat <<'END'\n${JSON.stringify({ window })}\nEND\ndone`);
-  const loadQuery = async () => createWindowsWindowQuery({ resourcesPath: tools.path });
-  const provider = new ActiveWindowQueryProvider({ loadQuery, env: {}, platform: 'win32' });
-  const expected = { processId: 7, processName: 'notepad', path: 'C:\\notepad.exe', title: 'Plan' };
-  assert.deepEqual(await provider.getActiveWindow(), expected);
-  assert.deepEqual(provider.status(), { status: 'ok' });
 });
 
 test('the macOS helper is asked for its permission until it has answered once', async (t) => {

@@ -70,7 +70,7 @@ test('both sources name an application alike, and only what can still record cou
 test('one source is enough, and the status says what each contributed', async (t) => {
   setLanguage('en');
   const tools = toolFolder(t);
-  let answer: string | Error = new HelperMissingError('audio-sessions.exe');
+  let answer: string | Error = new HelperMissingError('audio-sessions');
   const provider = new WindowsMicrophoneProvider({
     queryAudioSessions: async () => {
       if (answer instanceof Error) throw answer;
@@ -90,7 +90,7 @@ test('one source is enough, and the status says what each contributed', async (t
   assert.equal(provider.status().status, 'unsupported');
 
   answer = '{"ok":false}';
-  await assert.rejects(provider.listCapturing(), { message: 'audio-sessions.exe: failed' });
+  await assert.rejects(provider.listCapturing(), { message: 'audio-sessions: failed' });
   answer = NO_SESSIONS;
   tools.write('reg.exe', 'echo "ERROR: Access is denied." >&2; exit 1');
   assert.deepEqual(await provider.listCapturing(), []);
@@ -128,7 +128,7 @@ test('odd output is read or left out', () => {
     ['a "b", c.exe'],
   );
   assert.deepEqual(['0X10', '16', '', '0x', 'x'].map(parseRegQword), [16n, 16n, 0n, 0n, 0n]);
-  assert.throws(() => parseAudioSessionsAnswer('{"ok":true}'), { message: 'audio-sessions.exe: unreadable answer' });
+  assert.throws(() => parseAudioSessionsAnswer('{"ok":true}'), { message: 'audio-sessions: unreadable answer' });
   const pids = JSON.stringify({
     ok: true,
     sessions: [{ pid: 0 }, { pid: 1.5 }, null, {}, { pid: 3 }, { pid: 4, name: 'x' }],

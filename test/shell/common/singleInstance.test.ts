@@ -5,9 +5,9 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, test } from 'node:test';
-import { SingleInstance } from '../../../src/shell/linux/singleInstance.js';
+import { SingleInstance } from '../../../src/shell/common/singleInstance.js';
 
-const MODULE = new URL('../../../src/shell/linux/singleInstance.js', import.meta.url).href;
+const MODULE = new URL('../../../src/shell/common/singleInstance.js', import.meta.url).href;
 
 let folder: string;
 let instances: SingleInstance[];

@@ -4,14 +4,15 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { PathKind, ShellPaths, StartCommand } from '../contract.js';
 
-export class LinuxPaths implements ShellPaths {
+export class ProgramPaths implements ShellPaths {
   readonly packaged: boolean;
   readonly version: string;
   readonly #appFolder = folderOfPackage(path.dirname(fileURLToPath(import.meta.url)));
   #name = '';
   #userData: string | null = null;
 
-  constructor() {
+  /** `appDataFolder`: where this system's programs keep their data. */
+  constructor(private readonly appDataFolder: () => string) {
     const { version } = JSON.parse(readFileSync(path.join(this.#appFolder, 'package.json'), 'utf8')) as {
       version: string;
     };
@@ -51,7 +52,7 @@ export class LinuxPaths implements ShellPaths {
   path(kind: PathKind): string {
     switch (kind) {
       case 'appData':
-        return configFolder();
+        return this.appDataFolder();
       case 'userData':
         if (this.#userData === null) throw new Error('the user data folder is not set yet');
         return this.#userData;
@@ -64,11 +65,6 @@ export class LinuxPaths implements ShellPaths {
         return process.execPath;
     }
   }
-}
-
-function configFolder(): string {
-  const configured = process.env['XDG_CONFIG_HOME'] ?? '';
-  return path.isAbsolute(configured) ? configured : path.join(os.homedir(), '.config');
 }
 
 /** The translated files lie at different depths in a build and in a test run; the package file is the fixed point. */

@@ -7,7 +7,7 @@ const NONCE_END = 13;
 const TAG_END = 29;
 
 /** Encrypts in this process with one key, which the user's vault keeps. */
-export class LinuxSecrets implements ShellSecrets {
+export class KeySecrets implements ShellSecrets {
   #key: Buffer | null = null;
   #fetching = false;
 
