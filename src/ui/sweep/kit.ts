@@ -65,6 +65,31 @@ export function openTooltip(): HTMLElement | null {
   return one('#tooltip:not([hidden])');
 }
 
+/** Opens it and leaves it open: by the focus, or by the pointer for an element that takes none. */
+export function tooltipOn(element: HTMLElement | null | undefined): HTMLElement | null {
+  if (!element) return null;
+  blur();
+  if (element.hasAttribute('tabindex')) element.focus();
+  else mouse(element, 'mouseenter');
+  return openTooltip();
+}
+
+/** Reads the page while the element has the focus. Nothing scrolls, and nothing has the focus afterwards. */
+export function whileFocused<Read>(
+  element: HTMLElement | null | undefined,
+  read: (tooltip: HTMLElement | null) => Read,
+): Read {
+  blur();
+  element?.focus({ preventScroll: true });
+  const result = read(element ? openTooltip() : null);
+  blur();
+  return result;
+}
+
+export function titleOf(tooltip: HTMLElement | null): string {
+  return textOf(one('strong', tooltip));
+}
+
 /** An entry of the window's storage; the text `null` without one. */
 export function storedText(key: string): string {
   return String(localStorage.getItem(key));
@@ -104,6 +129,21 @@ export function mouse(element: Element | null | undefined, type: string, held: E
   const at = { clientX: left + width / 2, clientY: top + height / 2 };
   element.dispatchEvent(new MouseEvent(type, { bubbles, cancelable: true, ...at, ...held }));
   return true;
+}
+
+/** Only the events of a pointer and a focus that arrive: the keyboard stays where it is. */
+export function touch(element: Element): void {
+  mouse(element, 'mouseenter');
+  mouse(element, 'mouseover');
+  element.dispatchEvent(new FocusEvent('focus'));
+  element.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
+}
+
+export function leave(element: Element): void {
+  mouse(element, 'mouseout');
+  mouse(element, 'mouseleave');
+  element.dispatchEvent(new FocusEvent('blur'));
+  element.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
 }
 
 export function pressEscape(): void {

@@ -1,12 +1,15 @@
 import { probeAppColumns } from './dayView/appColumns.js';
 import { probeBlockSelection } from './dayView/blockSelection.js';
 import { probeCloud } from './dayView/cloud.js';
+import { probeCost } from './dayView/cost.js';
 import { probeEmptyDay } from './dayView/emptyDay.js';
 import { probeFensterAll } from './dayView/fensterAll.js';
+import { probeFiles } from './dayView/files.js';
 import { probeGitMarks } from './dayView/gitMarks.js';
 import { probeHeadStrip } from './dayView/headStrip.js';
 import { probeLegend } from './dayView/legend.js';
 import { probeLegendHeads } from './dayView/legendHeads.js';
+import { probeMicrophone } from './dayView/microphone.js';
 import { probeNestedHint } from './dayView/nestedHint.js';
 import { probeNoCodexDay } from './dayView/noCodexDay.js';
 import { probePanelScroll } from './dayView/panelScroll.js';
@@ -22,6 +25,7 @@ import { probeSharedColours } from './dayView/sharedColours.js';
 import { probeSplitter } from './dayView/splitter.js';
 import { probeTimelineKeys } from './dayView/timelineKeys.js';
 import { probeWide } from './dayView/wide.js';
+import { probeWifi } from './dayView/wifi.js';
 import { probeZoom } from './dayView/zoom.js';
 import { pictureDay, pictureOtherAreas, probeConsent, probeHelpIntro, showWindow } from './firstVisit.js';
 import type { Step } from './steps.js';
@@ -40,15 +44,15 @@ const FIRST_PHASE: readonly Step[] = [
   { run: probeSelection, reading: 'selection', time: 'selectionMs' },
   { run: probeCloud, reading: 'cloud', time: 'cloudMs' },
 
-  // probesb: { run: probeMicrophone, reading: 'microphone', time: 'microphoneMs' },
-  // probesb: { run: probeWifi, reading: 'wifi', time: 'wifiMs' },
+  { run: probeMicrophone, reading: 'microphone', time: 'microphoneMs' },
+  { run: probeWifi, reading: 'wifi', time: 'wifiMs' },
 
   { run: pictureWifi, time: 'wifiMs' },
 
   // areas: { run: visitSettings, reading: 'wifi', time: 'wifiMs' },
   // areas: { run: probeSshColumn },
 
-  // probesb: { run: probeCost, reading: 'cost', time: 'costMs' },
+  { run: probeCost, reading: 'cost', time: 'costMs' },
 
   { run: pictureCost, time: 'costMs' },
 
@@ -71,7 +75,7 @@ const SECOND_PHASE: readonly Step[] = [
   { run: probeTimelineKeys, time: 'timelineKeysMs' },
   { run: probePanelScroll, time: 'timelineKeysMs' },
   // areas: { run: probePinnedColours, reading: 'pinnedColours', time: 'pinnedColoursMs' },
-  // probesb: { run: probeFiles, reading: 'files', time: 'filesMs' },
+  { run: probeFiles, reading: 'files', time: 'filesMs' },
   // sweep: { run: pictureFiles, time: 'filesMs' },
   // probesb: { run: probeFilesBox, reading: 'filesBox', time: 'filesBoxMs' },
   // probesb: { run: probePanelBands, reading: 'panelBands', time: 'panelBandsMs' },

@@ -1,5 +1,5 @@
 import { CLOUD_SCRIPTS, type CloudState } from '../../../shared/sweep/dayView/cloud.js';
-import { click, hook, missing, mouse, offerScripts, one, pressEscape, textOf, turnWheel } from '../kit.js';
+import { click, hook, leave, missing, offerScripts, one, pressEscape, textOf, touch, turnWheel } from '../kit.js';
 import { allInDay, colourOf, inDay } from './dayKit.js';
 
 const NOTCH = 100;
@@ -61,11 +61,11 @@ offerScripts(CLOUD_SCRIPTS, {
     const [word] = words();
     if (!word) return missing('the tag cloud is empty');
     const display = itemsDisplay();
-    touch(word, ['mouseenter', 'mouseover'], ['focus', 'focusin']);
+    touch(word);
     const [hoverHits, hoverHighlight] = [hits(), inDay('.tl-keywords')?.dataset['highlightId'] ?? ''];
     word.click();
     const hitsOfClick = hits();
-    touch(word, ['mouseout', 'mouseleave'], ['blur', 'focusout']);
+    leave(word);
     return {
       ok: true,
       itemsDisplay: display,
@@ -103,13 +103,6 @@ function stepWhile(step: 'more' | 'fewer', isWanted: () => boolean): void {
 function itemsDisplay(): string {
   const container = items();
   return container ? getComputedStyle(container).display : 'none';
-}
-
-/** Only the events: the focus of the keyboard stays where it is. */
-function touch(word: HTMLElement, mouseTypes: readonly string[], [own, bubbling]: readonly [string, string]): void {
-  for (const type of mouseTypes) mouse(word, type);
-  word.dispatchEvent(new FocusEvent(own));
-  word.dispatchEvent(new FocusEvent(bubbling, { bubbles: true }));
 }
 
 function state(): CloudState {

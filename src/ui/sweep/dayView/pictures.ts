@@ -1,5 +1,5 @@
 import { PICTURE_SCRIPTS } from '../../../shared/sweep/dayView/pictures.js';
-import { blur, mouse, offerScripts, one, openTooltip } from '../kit.js';
+import { blur, mouse, offerScripts, one, tooltipOn } from '../kit.js';
 import { allInDay, inDay, legendHeads } from './dayKit.js';
 
 offerScripts(PICTURE_SCRIPTS, {
@@ -15,11 +15,3 @@ offerScripts(PICTURE_SCRIPTS, {
     axis?.scrollTo({ left: to === 'first' ? 0 : axis.scrollWidth, behavior: 'instant' });
   },
 });
-
-function tooltipOn(element: HTMLElement | null | undefined): HTMLElement | null {
-  if (!element) return null;
-  blur();
-  if (element.hasAttribute('tabindex')) element.focus();
-  else mouse(element, 'mouseenter');
-  return openTooltip();
-}

@@ -3,7 +3,7 @@ import { DAY_GESTURES } from '../../../../shared/sweep/dayView/gestures.js';
 import { PICTURE_SCRIPTS } from '../../../../shared/sweep/dayView/pictures.js';
 import { focusWindow, parkPointer } from '../input.js';
 import type { Sweep } from '../sweep.js';
-import { FIXTURE_WIFI } from '../syntheticDay/facts.js';
+import { WIFI_RANGE_MINUTES } from './wifi.js';
 
 // What only an eye can judge. A check here says no more than that its picture shows what it is meant to.
 
@@ -21,8 +21,7 @@ const BRACKET_GUARD_MS = 700;
 /** The greys of the networks, with the time in the café selected. */
 export async function pictureWifi(sweep: Sweep): Promise<void> {
   const day = sweep.scripts(DAY_GESTURES);
-  const { from, to } = FIXTURE_WIFI.selection;
-  if (!(await day.selectMinutes(from[0] * 60 + from[1], to[0] * 60 + to[1]))) {
+  if (!(await day.selectMinutes(...WIFI_RANGE_MINUTES))) {
     sweep.fail('the range of the WLAN pictures could not be selected');
   }
   await parkPointer(sweep);
