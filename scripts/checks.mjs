@@ -7,7 +7,10 @@ import { privateSession } from './privateSession.mjs';
 import { prepareToRun, prepareToTest, ROOT } from './setup.mjs';
 
 /** Each is started with `--<name>`. `prepare` gives its session what the desktop of a user would have. */
-const CHECKS = [{ name: 'spike', prepare: putWindowInFront }];
+const CHECKS = [
+  { name: 'spike', prepare: putWindowInFront },
+  { name: 'selftest', prepare: putWindowInFront },
+];
 
 /** Longer than any check's own watchdog, which cannot end a process that is blocked. */
 const LONGEST_RUN_MS = 180_000;
@@ -69,6 +72,8 @@ async function putWindowInFront({ env }) {
   const { client, screen } = await new Promise((resolve, reject) => {
     x11.createClient({ display: env.DISPLAY }, (error, display) => (error ? reject(error) : resolve(display)));
   });
+  // The package keeps one table of atoms for all connections, although each display numbers them itself.
+  client.atoms = { ...client.atoms };
   const atom = (name) =>
     new Promise((resolve, reject) =>
       client.InternAtom(false, name, (error, id) => (error ? reject(error) : resolve(id))),

@@ -19,7 +19,8 @@ export interface CheckResult {
 
 /**
  * Notes a step that ends something which writes into the run's folder. The steps run last to first before the folder
- * goes, however the job ended, so each must bear that the job has taken it already.
+ * goes, however the job ended, so each must bear that the job has taken it already. Throws once the check is
+ * over, so that a job that was cut short goes no further.
  */
 export type AtEnd = (step: () => unknown) => void;
 
@@ -53,16 +54,24 @@ export async function runCheckMode(app: ShellApp, mode: CheckMode, output: Check
     app.onBeforeQuit(() => resolve(failed(mode, 'the check was interrupted')));
   });
   const lastSteps: (() => unknown)[] = [];
-  const run = async () => mode.run(app.path('userData'), (step) => lastSteps.push(step));
+  let isOver = false;
+  const atEnd: AtEnd = (step) => {
+    lastSteps.push(step);
+    if (isOver) throw new Error('the check is over');
+  };
+  const run = async () => mode.run(app.path('userData'), atEnd);
   const job = app.ready().then(
     () => run().catch((error: unknown) => failed(mode, failureText(error))),
     (error: unknown) => failed(mode, `app never became ready: ${failureText(error)}`),
   );
   const result = await Promise.race([job, cutShort]);
+  isOver = true;
   clearTimeout(watchdog);
   await withDeadline(tearDown(lastSteps), TEAR_DOWN_LIMIT_MS).catch(sayUnfinished);
   const report = folder === null ? result : { ...result, tempDirRemoved: removeRunFolder(folder) };
   await reportResult(`${mode.tag} ${JSON.stringify(report)}`, output);
+  // A job that was cut short went on meanwhile, and may have made its folder anew.
+  if (folder !== null) removeRunFolder(folder);
   app.exit(result.ok ? 0 : 1);
 }
 

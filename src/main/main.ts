@@ -10,16 +10,12 @@ import { demoDirOrExit } from './demo/demoDirOrExit.js';
 import { startTrayMode } from './trayMode.js';
 import { applyAppIdentity, applyDemoIdentity } from './userDataFolder.js';
 
-/** Run modes that this build does not have: none of them may end up as a real tracker. */
-const ABSENT_MODES = ['--selftest'];
-
 const argv = process.argv.slice(2);
 const shell = createShell();
 const demo = parseDemoLaunch(argv, Date.now());
 const shots = parseDemoShots(argv, Date.now(), process.env);
 const profile = shell.app.packaged || demo.demo === true ? NO_DEV_PROFILE : parseDevProfile(argv);
 const check = requestedCheck(argv);
-const absentMode = ABSENT_MODES.find((flag) => argv.includes(flag));
 if (demo.demo === true) applyDemoIdentity(shell.app);
 else applyAppIdentity(shell.app, profile);
 
@@ -28,9 +24,6 @@ if (profile.kind === 'invalid') {
   shell.app.exit(2);
 } else if (check !== undefined) {
   void runCheckMode(shell.app, check(shell, argv), { resultFile: resultFilePath(argv) });
-} else if (absentMode !== undefined) {
-  say(`${absentMode} is not part of this build. Nothing was started.`);
-  shell.app.exit(2);
 } else if (shots.shots === 'invalid') {
   say(shots.message);
   shell.app.exit(2);

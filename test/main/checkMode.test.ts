@@ -3,6 +3,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, symlinkSync, 
 import path from 'node:path';
 import { Writable } from 'node:stream';
 import { test } from 'node:test';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type CheckMode, clearReadOnly, runCheckMode, sweepRunFolders } from '../../src/main/checkMode.js';
 import type { ShellApp } from '../../src/shell/contract.js';
 import { tempFolder } from '../support/tempFolder.js';
@@ -14,6 +15,16 @@ interface Ended {
 
 /** Asks the check that runs to end, as Ctrl+C does. */
 let interrupt = () => {};
+
+let wentOn = false;
+const interruptedAndGoingOn: CheckMode['run'] = async (folder, atEnd) => {
+  interrupt();
+  while (existsSync(folder)) await nextTurn();
+  mkdirSync(folder);
+  atEnd(() => {});
+  wentOn = true;
+  return { ok: true };
+};
 
 async function runWith(mode: Partial<CheckMode>, stdout?: Writable): Promise<Ended> {
   let userData = '';
@@ -66,11 +77,12 @@ test('a check ends with one line and its exit code, whatever its job does', asyn
       { code: 1, line: 'X_RESULT {"ok":false,"error":"too slow","tempDirRemoved":true}\n' },
     ],
     [
-      { run: () => new Promise(() => interrupt()) },
+      { run: interruptedAndGoingOn },
       { code: 1, line: 'X_RESULT {"ok":false,"error":"the check was interrupted","tempDirRemoved":true}\n' },
     ],
   ];
   for (const [mode, ended] of cases) assert.deepEqual(await runWith(mode), ended);
+  assert.equal(wentOn, false);
 });
 
 test('what a job opened is ended before its folder goes, also when the job or a step fails or hangs', async () => {

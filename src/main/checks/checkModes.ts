@@ -1,11 +1,15 @@
+import { createMachinePlatform } from '../../platform/machinePlatform.js';
 import type { DesktopShell } from '../../shell/contract.js';
 import { type CheckMode, sweepRunFolders } from '../checkMode.js';
+import { selftestSeconds } from '../commandLine.js';
+import { machineOf } from '../machineOf.js';
 import { USER_DATA_FOLDER_DEV } from '../userDataFolder.js';
 
 /** Called before the shell is ready. */
 type DescribeCheck = (shell: DesktopShell, argv: readonly string[]) => CheckMode;
 
 const SPIKE_TIMEOUT_MS = 15_000;
+const SELFTEST_TIMEOUT_MS = 60_000;
 const UITEST_TIMEOUT_MS = 120_000;
 const UITEST_FOLDER_PREFIX = 'ov-signal-uitest-';
 
@@ -19,6 +23,25 @@ const CHECK_MODES = new Map<string, DescribeCheck>([
       timeoutError: 'spike timed out',
       run: async () => (await import('./spike.js')).runSpike(shell),
     }),
+  ],
+  [
+    '--selftest',
+    (shell, argv) => {
+      const seconds = selftestSeconds(argv);
+      return {
+        tag: 'SELFTEST_RESULT',
+        folderPrefix: 'ov-signal-selftest-',
+        timeoutMs: SELFTEST_TIMEOUT_MS,
+        timeoutError: 'self test timed out',
+        failureFields: { seconds },
+        run: async (userDataPath, atEnd) => {
+          const { runSelftest } = await import('./selftest/runSelftest.js');
+          const platform = createMachinePlatform(machineOf(shell));
+          const program = { appVersion: shell.app.version, appFolder: shell.app.path('app') };
+          return runSelftest({ userDataPath, seconds, platform, ...program }, atEnd);
+        },
+      };
+    },
   ],
   [
     '--uitest',
