@@ -1,3 +1,22 @@
+import { probeCalendarHint, recordDayBefore, unpairCalendars } from './areas/calendarHint.js';
+import { probeInsights } from './areas/insights.js';
+import { probeLanguage } from './areas/language.js';
+import { probeNotesPanel } from './areas/notesPanel.js';
+import { probeNoteWindow } from './areas/noteWindow.js';
+import {
+  probeAllowedQuestion,
+  probeDeclinedQuestion,
+  probePairingWays,
+  probeRemovedAddress,
+} from './areas/oneClickPairing.js';
+import { probeOverview } from './areas/overview.js';
+import { probePairingArea } from './areas/pairingArea.js';
+import { probePinnedColours } from './areas/pinnedColours.js';
+import { probeRailUpdate } from './areas/railUpdate.js';
+import { probeRemoteHost, probeSettingsNavigation, probeWifiCard } from './areas/settings.js';
+import { probeRefusedSave, probeUnsavedSetting } from './areas/settingsEdits.js';
+import { probeTheme } from './areas/theme.js';
+import { probeWordmark } from './areas/wordmark.js';
 import { probeAppColumns } from './dayView/appColumns.js';
 import { probeBlockSelection } from './dayView/blockSelection.js';
 import { probeCloud } from './dayView/cloud.js';
@@ -23,6 +42,7 @@ import {
 import { probeSelection } from './dayView/selection.js';
 import { probeSharedColours } from './dayView/sharedColours.js';
 import { probeSplitter } from './dayView/splitter.js';
+import { probeSshColumn } from './dayView/sshColumn.js';
 import { probeTimelineKeys } from './dayView/timelineKeys.js';
 import { probeWide } from './dayView/wide.js';
 import { probeWifi } from './dayView/wifi.js';
@@ -37,7 +57,7 @@ const FIRST_PHASE: readonly Step[] = [
   { run: probeHelpIntro, reading: 'helpIntro', time: 'renderMs' },
   { run: pictureOtherAreas, time: 'renderMs' },
   { run: pictureDay, time: 'screenshotMs' },
-  // areas: { run: probeInsights, time: 'insightsYesterdayMs' },
+  { run: probeInsights, time: 'insightsYesterdayMs' },
 
   { run: probeZoom, reading: 'zoom', time: 'zoomMs' },
   { run: probeLegendHeads, reading: 'legendHeads', time: 'legendHeadsMs' },
@@ -49,8 +69,10 @@ const FIRST_PHASE: readonly Step[] = [
 
   { run: pictureWifi, time: 'wifiMs' },
 
-  // areas: { run: visitSettings, reading: 'wifi', time: 'wifiMs' },
-  // areas: { run: probeSshColumn },
+  { run: probeWifiCard, reading: 'wifi', time: 'wifiMs' },
+  { run: probeRemoteHost, time: 'wifiMs' },
+  { run: probeSettingsNavigation, time: 'wifiMs' },
+  { run: probeSshColumn },
 
   { run: probeCost, reading: 'cost', time: 'costMs' },
 
@@ -74,8 +96,10 @@ const SECOND_PHASE: readonly Step[] = [
   { run: probeNestedHint, time: 'nestedHintMs' },
   { run: probeTimelineKeys, time: 'timelineKeysMs' },
   { run: probePanelScroll, time: 'timelineKeysMs' },
-  // areas: { run: probePinnedColours, reading: 'pinnedColours', time: 'pinnedColoursMs' },
   { run: probeFiles, reading: 'files', time: 'filesMs' },
+  { run: probePinnedColours, reading: 'pinnedColours', time: 'pinnedColoursMs' },
+  { run: probeUnsavedSetting, time: 'pinnedColoursMs' },
+  { run: probeRefusedSave, time: 'pinnedColoursMs' },
   // sweep: { run: pictureFiles, time: 'filesMs' },
   // probesb: { run: probeFilesBox, reading: 'filesBox', time: 'filesBoxMs' },
   // probesb: { run: probePanelBands, reading: 'panelBands', time: 'panelBandsMs' },
@@ -91,24 +115,29 @@ const SECOND_PHASE: readonly Step[] = [
   { run: probeNoCodexDay, reading: 'noCodexDay', time: 'noCodexDayMs' },
   { run: probeEmptyDay, reading: 'emptyNotes', time: 'emptyNotesMs' },
   // The page loads anew here: whatever relies on the state of the day view comes before.
-  // areas: { run: probeLanguage, reading: 'language', time: 'languageMs' },
-  // areas: { run: probeTheme, reading: 'theme', time: 'themeMs' },
-  // areas: the settings edits, where 23.106 calls them
+  { run: probeLanguage, reading: 'language', time: 'languageMs' },
+  { run: probeTheme, reading: 'theme', time: 'themeMs' },
 ];
 
 /** What changes the recorded days, the tokens or the API, and with them the numbers that the others compare. */
 const THIRD_PHASE: readonly Step[] = [
-  // areas: { run: probeCalendarHint, time: 'calendarHintMs' }, (several steps may share the time)
-  // areas: { run: probeRailUpdate, time: 'railUpdateMs' },
-  // areas: { run: probeOverview },
-  // areas: { run: probePairingArea, time: 'pairingMs' },
-  // areas: { run: probeWordmark },
-  // areas: { run: probeNotesPanel, reading: 'notesPanel', time: 'notesPanelMs' },
+  { run: recordDayBefore, time: 'calendarHintMs' },
+  { run: unpairCalendars, time: 'calendarHintMs' },
+  { run: probePairingWays, time: 'calendarHintMs' },
+  { run: probeDeclinedQuestion, time: 'calendarHintMs' },
+  { run: probeAllowedQuestion, time: 'calendarHintMs' },
+  { run: probeRemovedAddress, time: 'calendarHintMs' },
+  { run: probeCalendarHint, time: 'calendarHintMs' },
+  { run: probeRailUpdate, time: 'railUpdateMs' },
+  { run: probeOverview },
+  { run: probePairingArea, time: 'pairingMs' },
+  { run: probeWordmark },
+  { run: probeNotesPanel, reading: 'notesPanel', time: 'notesPanelMs' },
 ];
 
 export const MAIN_WINDOW_STEPS: readonly Step[] = [...FIRST_PHASE, ...SECOND_PHASE, ...THIRD_PHASE];
 
 /** They need nothing of the main window, and run whatever became of it. */
 export const NOTE_WINDOW_STEPS: readonly Step[] = [
-  // areas: { run: probeNoteWindow, reading: 'noteWindow', time: 'noteWindowMs' },
+  { run: probeNoteWindow, reading: 'noteWindow', time: 'noteWindowMs' },
 ];

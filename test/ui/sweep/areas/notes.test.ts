@@ -1,0 +1,70 @@
+import { probeNotesPanel } from '../../../../src/main/checks/sweep/areas/notesPanel.js';
+import { probeNoteWindow } from '../../../../src/main/checks/sweep/areas/noteWindow.js';
+import { StoredNotes } from '../../../../src/main/checks/sweep/areas/storedNotes.js';
+import type { Sweep } from '../../../../src/main/checks/sweep/sweep.js';
+import { sabotages } from '../sabotage.js';
+
+sabotages(
+  probeNotesPanel,
+  [
+    {
+      name: 'buttons far from their text, a missing mark, silent refusals and no way to delete',
+      css: '.note-row-text { margin-right: 40px !important } .note-edit-error { display: none }',
+      afterEveryDraw: () => {
+        for (const part of document.querySelectorAll('.note-row-noend, [data-note-action="delete"]')) part.remove();
+      },
+      lines: [
+        /^notes panel: the buttons of the running note lie as \{"overlap":false,"textGap":\d\d\}$/,
+        /^notes panel: "Ohne Dauer lassen" left .*"marked":false/,
+        /^notes panel: a refused end opened "Ende um" as \{"end":"(18:0\d)","error":"","focused":true\} instead of \1$/,
+        'notes panel: "Beenden" in the first minute opened "Ende um" as {"end":"","error":"","focused":true}',
+        'notes panel: the evening note has no "Löschen"',
+      ],
+    },
+  ],
+  { spoils: true },
+);
+
+sabotages(
+  probeNoteWindow,
+  [
+    {
+      name: 'a chip with a hyphen for its minus sign, and a word that is too wide',
+      prepare: (sweep) => inNextWindow(sweep, spoilForm),
+      lines: [
+        'note window: "Notiz" in the strip is not as wide as its text, or runs into the close button',
+        /^note window: the begin chips are .*"-30 min"/,
+        'note window: the "−30 min" chip was not there to press once "Laufende Notiz … beenden" was off',
+        'note window: the note with a begin was saved as null',
+        'note window: it hid itself 2 times after two saves and an end',
+      ],
+    },
+  ],
+  { after: [deleteNotes] },
+);
+
+async function deleteNotes({ stage }: Sweep): Promise<void> {
+  const notes = new StoredNotes(stage);
+  for (const { id } of await notes.all()) await notes.delete(id);
+}
+
+function inNextWindow({ stage: { shell } }: Sweep, script: () => void): void {
+  const create = shell.windows.create.bind(shell.windows);
+  shell.windows.create = (options) => {
+    shell.windows.create = create;
+    const window = create(options);
+    window.on('loaded', () => void window.check.run(`(${script})()`));
+    return window;
+  };
+}
+
+function spoilForm(): void {
+  const spoil = () => {
+    document.querySelector<SVGElement>('.wordmark-word svg')?.style.setProperty('width', '200px');
+    for (const chip of document.querySelectorAll('.note-chip')) {
+      if (chip.textContent === '−30 min') chip.textContent = '-30 min';
+    }
+  };
+  spoil();
+  new MutationObserver(spoil).observe(document.body, { childList: true, subtree: true });
+}
