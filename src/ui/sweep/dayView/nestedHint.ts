@@ -1,5 +1,5 @@
 import { NESTED_HINT_SCRIPTS, type TooltipState } from '../../../shared/sweep/dayView/nestedHint.js';
-import { missing, offerScripts, one, pause, waitUntil } from '../kit.js';
+import { missing, offerScripts, one, pause } from '../kit.js';
 import { inDay } from './dayKit.js';
 
 /** Longer than a hint takes to open under a resting pointer. */
@@ -33,7 +33,7 @@ offerScripts(NESTED_HINT_SCRIPTS, {
     await pause(NESTED_HINT_WAIT_MS);
     const afterDelay = read();
     cross('mouseenter', caret);
-    await waitUntil(() => !box.hidden, NESTED_HINT_WAIT_MS);
+    await pause(NESTED_HINT_WAIT_MS);
     const late = { hint: read(), back: cross('mouseleave', caret), gone: cross('mouseleave', row) };
     return { ok: true, steps: { ...early, afterDelay, ...late } };
   },

@@ -62,7 +62,7 @@ async function walk(sweep: Sweep): Promise<FocusedEntry | null> {
   const start = entryOf(await page.state());
   await step(
     'Down',
-    ({ track, top }) => track === start?.track && top >= start.top,
+    ({ track, top, x }) => track === start?.track && (top > start.top || (top === start.top && x > start.x)),
     'arrow down does not walk to the next entry of the track, named and ringed',
   );
   await step(
