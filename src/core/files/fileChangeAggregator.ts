@@ -3,7 +3,7 @@ import { type ChangeKinds, readChangeKinds, readCount, unknownChangeKinds } from
 import { type BurstFolder, type FileChangedData, LOCAL_SOURCE, type StoredSignal } from '../../shared/model/signals.js';
 import { fileChangeId } from '../model/signalIds.js';
 import type { FileChangeEvent } from '../providers/ports.js';
-import type { SignalStore } from '../store/contract.js';
+import type { BatchStore } from '../store/contract.js';
 import {
   addKinds,
   FolderTree,
@@ -25,7 +25,7 @@ export const MAX_DISCARDED_RANGES = 32;
 const BURST_SUFFIX = '#burst';
 
 export interface FileChangeAggregatorOptions {
-  readonly store: SignalStore;
+  readonly store: BatchStore;
   readonly bucketMinutes: number;
   /** More distinct paths than this of one root in one bucket become one collective row. */
   readonly burstThreshold: number;
@@ -73,7 +73,7 @@ interface Range {
  * `add` only counts, `flush` writes; every time comes from the caller.
  */
 export class FileChangeAggregator {
-  readonly #store: SignalStore;
+  readonly #store: BatchStore;
   readonly #bucketMs: number;
   readonly #burstThreshold: number;
   readonly #buckets = new Map<number, Bucket>();
@@ -105,13 +105,6 @@ export class FileChangeAggregator {
     }
     // Only now: it writes, and a write that fails must not cost the rest of the events.
     if (this.#newestStartMs !== null) this.#forgetOutside(this.#newestStartMs);
-  }
-
-  /** The rows that the next flush would write. */
-  unwrittenRows(): StoredSignal[] {
-    return this.#oldestFirst()
-      .filter(({ changed }) => changed)
-      .flatMap(({ roots, startMs }) => [...roots.values()].flatMap((root) => rowsOf(root, startMs)));
   }
 
   /** Writes what changed since the last flush; answers the number of rows. */

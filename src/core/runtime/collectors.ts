@@ -25,7 +25,7 @@ import type {
   WindowProvider,
 } from '../providers/ports.js';
 import { RemoteSessionStates } from '../remote/remoteSessions.js';
-import type { RowStore, SignalStore } from '../store/contract.js';
+import type { BatchStore, RowStore, SignalStore } from '../store/contract.js';
 import { WifiTracker } from '../wlan/wifiTracker.js';
 import type { RemoteHostPart, RuntimeParts } from './parts.js';
 import type { RuntimePlatform } from './runtimeOptions.js';
@@ -81,7 +81,7 @@ export interface Collectors {
 export interface CollectorsOptions {
   readonly store: SignalStore;
   /** For the rows of what can be observed only once. */
-  readonly observations: RowStore;
+  readonly observations: RowStore & BatchStore;
   readonly clock: Clock;
   readonly config: TrackerConfig;
   readonly errors: ErrorIntervalTracker;
@@ -118,7 +118,7 @@ export function createCollectors(options: CollectorsOptions): Collectors {
       recordsNearby: recordNearby,
     },
     watcher: platform.createFileWatcher(clock),
-    files: new FileChangeAggregator({ store, ...config.files }),
+    files: new FileChangeAggregator({ store: observations, ...config.files }),
     git:
       config.git.enabled && !isDemo
         ? new GitCollector({

@@ -1,5 +1,5 @@
 import { readFileSync, rmSync } from 'node:fs';
-import type { StoredSignal } from '../../shared/model/signals.js';
+import { LOCAL_SOURCE, type StoredSignal } from '../../shared/model/signals.js';
 import { writeFileAtomicSync } from '../fs/writeFileAtomic.js';
 import { assertValidSignal, type SignalStore } from './contract.js';
 
@@ -13,6 +13,8 @@ export const BACKLOG_FILE_NAME = 'backlog.json';
 export class Backlog {
   /** By id: an interval that grows waits once. */
   readonly rows = new Map<string, StoredSignal>();
+  /** Stored rows that a waiting one takes the place of. */
+  readonly replacedIds = new Set<string>();
   /** By key; null for one that is to go. */
   readonly values = new Map<string, unknown>();
   #hasFile = false;
@@ -22,11 +24,12 @@ export class Backlog {
     try {
       const text = readFileSync(filePath, 'utf8');
       this.#hasFile = true;
-      const { rows, values } = JSON.parse(text);
+      const { rows, replacedIds = [], values } = JSON.parse(text);
       for (const row of rows) {
         assertValidSignal(row);
         this.rows.set(row.id, row);
       }
+      for (const id of replacedIds) this.replacedIds.add(String(id));
       for (const [key, value] of values) this.values.set(String(key), value);
     } catch {
       // Mostly there is none. Of a damaged one there is no more to be had.
@@ -34,13 +37,14 @@ export class Backlog {
   }
 
   get isEmpty(): boolean {
-    return this.rows.size === 0 && this.values.size === 0;
+    return this.rows.size === 0 && this.replacedIds.size === 0 && this.values.size === 0;
   }
 
   /** Throws when the database still refuses it. */
   writeTo(store: SignalStore): void {
     if (!this.isEmpty) {
       store.transaction(() => {
+        store.deleteIds([...this.replacedIds], LOCAL_SOURCE);
         store.upsertMany([...this.rows.values()]);
         for (const [key, value] of this.values) {
           if (value === null) store.kvDelete(key);
@@ -48,6 +52,7 @@ export class Backlog {
         }
       });
       this.rows.clear();
+      this.replacedIds.clear();
       this.values.clear();
     }
     this.keep();
@@ -56,7 +61,8 @@ export class Backlog {
   /** Makes the file say what waits now. */
   keep(): void {
     if (!this.isEmpty) {
-      writeFileAtomicSync(this.filePath, JSON.stringify({ rows: [...this.rows.values()], values: [...this.values] }));
+      const waiting = { rows: [...this.rows.values()], replacedIds: [...this.replacedIds], values: [...this.values] };
+      writeFileAtomicSync(this.filePath, JSON.stringify(waiting));
     } else if (this.#hasFile) {
       rmSync(this.filePath, { force: true });
     }

@@ -85,6 +85,12 @@ export interface SignalStore {
 /** The part of a store that a collector of passing moments needs. */
 export type RowStore = Pick<SignalStore, 'latestOfType' | 'upsert'>;
 
+/** What a collector needs that goes on with stored rows, and replaces several of them by one. */
+export interface BatchStore extends Pick<SignalStore, 'queryRange' | 'upsertMany'> {
+  deleteIds(ids: readonly string[], source?: string): void;
+  transaction(write: () => void): void;
+}
+
 /** A field that is present replaces the stored one, null included. */
 export interface NotePatch {
   readonly text?: string;

@@ -1,12 +1,20 @@
 import type { SignalType, StoredSignal } from '../../shared/model/signals.js';
 import type { Backlog } from './backlog.js';
-import { assertValidSignal, compareSignals, type RowStore, type SignalStore } from './contract.js';
+import {
+  assertValidSignal,
+  type BatchStore,
+  compareSignals,
+  overlapsRange,
+  type RowStore,
+  type SignalQuery,
+  type SignalStore,
+} from './contract.js';
 
 /**
  * The way into the store for what can be observed only once. While the database takes no writes, it waits in the
  * backlog and the recording goes on.
  */
-export class ObservationStore implements RowStore {
+export class ObservationStore implements RowStore, BatchStore {
   constructor(
     /** Null without a database: everything waits. */
     private readonly store: SignalStore | null,
@@ -30,6 +38,41 @@ export class ObservationStore implements RowStore {
       return;
     }
     this.report(null);
+  }
+
+  /** Written with the end of the `transaction` around it, like `deleteIds`. */
+  upsertMany(signals: readonly StoredSignal[]): void {
+    for (const signal of signals) assertValidSignal(signal);
+    for (const signal of signals) this.backlog.rows.set(signal.id, signal);
+  }
+
+  deleteIds(ids: readonly string[]): void {
+    for (const id of ids) {
+      this.backlog.rows.delete(id);
+      this.backlog.replacedIds.add(id);
+    }
+  }
+
+  transaction(write: () => void): void {
+    write();
+    if (this.store === null) return;
+    try {
+      this.flush();
+    } catch (error) {
+      this.report(error);
+      return;
+    }
+    this.report(null);
+  }
+
+  /** As the store will answer once it has taken what waits, which is all of this machine. */
+  queryRange(query: Omit<SignalQuery, 'limit'>): StoredSignal[] {
+    const { rows, replacedIds } = this.backlog;
+    const stored = this.store?.queryRange(query).filter(({ id }) => !rows.has(id) && !replacedIds.has(id)) ?? [];
+    const waiting = [...rows.values()].filter(
+      (row) => overlapsRange(row, query.fromMs, query.toMs) && (query.types?.includes(row.type) ?? true),
+    );
+    return [...stored, ...waiting].sort(compareSignals);
   }
 
   /** Writes what waits. Throws when the database still refuses it. */

@@ -335,3 +335,31 @@ test('a stop waits a moment for a lock to pass', async (t) => {
   assert.equal(existsSync(path.join(machine.userDataPath, BACKLOG_FILE_NAME)), false);
   assert.deepEqual(rows(await machine.create(), 'user.active'), ['0-10']);
 });
+
+test('file changes that wait for a locked database go on counting in the next runtime, and after a kill', async (t) => {
+  const machine = new TestMachine(t);
+  const config = { files: { ...FILES.files, burstThreshold: 10 } };
+  const save = (root: string, ...names: readonly (string | number)[]) => {
+    const atMs = machine.clock.now();
+    const changes = names.map((name) => ({ root, path: `${root}/${name}`, kind: 'update', atMs }) as const);
+    for (const tell of machine.watchers) tell(changes);
+  };
+  const first = await machine.start({ config });
+  save('/work', 'a');
+  save('/build', 'stored');
+  await machine.pass(60);
+  const giveBack = holdDatabase(machine);
+  save('/work', 'a', 'a');
+  save('/build', ...Array(11).keys());
+  await machine.pass(90);
+  assert.match(readFileSync(path.join(machine.userDataPath, BACKLOG_FILE_NAME), 'utf8'), /file\.changed/);
+  await machine.end(first.stop('quit'));
+
+  const second = await machine.start({ config, databaseIsSound: true });
+  save('/work', 'a');
+  await machine.pass(60);
+  giveBack();
+  await machine.pass(60);
+  assert.deepEqual(rows(second, 'file.changed', 'count').sort(), ['0-150 4', '0-60 12']);
+  assert.deepEqual(second.status().errors, []);
+});

@@ -1,12 +1,16 @@
 import { FileChangeAggregator, type FileChangeAggregatorOptions } from '../../files/fileChangeAggregator.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
+import type { SignalStore } from '../../store/contract.js';
 import { readHostDeletions } from '../remoteState.js';
 
 /**
  * Adds polled changes to the rows of their buckets. After a night without a connection they are hours old and in no
  * order, so each bucket takes over its stored rows, is written and is forgotten: nothing waits in memory.
  */
-export function writeFileChanges(events: readonly FileChangeEvent[], options: FileChangeAggregatorOptions): void {
+export function writeFileChanges(
+  events: readonly FileChangeEvent[],
+  options: FileChangeAggregatorOptions & { readonly store: SignalStore },
+): void {
   const deleted = readHostDeletions(options.store);
   const wanted = events.filter(({ atMs }) => !deleted.some(({ fromMs, untilMs }) => fromMs <= atMs && atMs < untilMs));
   const aggregator = new FileChangeAggregator(options);
