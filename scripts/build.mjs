@@ -32,7 +32,7 @@ export async function buildInto(out, testOut) {
   const isScript = (file) => file.endsWith('.ts') && !file.endsWith('.d.ts');
   const uiRoot = path.join(src, 'ui');
   const bridgeRoot = path.join(src, 'bridge');
-  const bundled = (file) => PAGE_SCRIPTS.includes(path.relative(uiRoot, file)) || file.endsWith('Bridge.ts');
+  const bundled = (file) => PAGE_SCRIPTS.some((name) => path.join(uiRoot, name) === file) || file.endsWith('Bridge.ts');
   const ofPages = (file) => file.startsWith(uiRoot + path.sep) || file.startsWith(bridgeRoot + path.sep);
   // Tests import single modules of the pages; the program itself only needs the bundles.
   const mainFiles = [...filesBelow(src)].filter(
