@@ -5,13 +5,15 @@ import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { buildMacHelpers } from './macHelpers.mjs';
 
 export const ROOT = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
 const MODULES = path.join(ROOT, 'node_modules');
 
 /** SQLite's binaries crash on a release before this one. */
 const OLDEST_FOREIGN_RUNTIME = 22;
-const ENDING_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+const ENDING_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'];
+const ON_WINDOWS = process.platform === 'win32';
 
 /** Programs the system must bring: any one of the names will do; `debian` is the package that has it. */
 const BROWSER = {
@@ -45,15 +47,15 @@ function onPath(name) {
   });
 }
 
-function run(command, args) {
-  const result = spawnSync(command, args, {
-    cwd: ROOT,
-    stdio: ['ignore', 2, 2],
-    shell: process.platform === 'win32',
-  });
+function run(command, args, advice = '') {
+  const options = { cwd: ROOT, stdio: ['ignore', 2, 2] };
+  // On Windows npm is a script, which only a shell can run.
+  const result = ON_WINDOWS
+    ? spawnSync([command, ...args].join(' '), { ...options, shell: true })
+    : spawnSync(command, args, options);
   if (result.error) throw result.error;
   if (result.status !== 0) {
-    say(`"${command} ${args.join(' ')}" ended with exit code ${result.status}.`);
+    say(`"${command} ${args.join(' ')}" ended with exit code ${result.status}. ${advice}`.trim());
     process.exit(result.status || 1);
   }
 }
@@ -68,15 +70,21 @@ function installDependencies() {
   say('Installing the locked dependencies; this takes some seconds.');
   leaveModules();
   // Every native part comes ready-made in its package, so nothing has to run at the installation.
-  run('npm', ['ci', '--ignore-scripts', '--loglevel=error']);
+  const advice = ON_WINDOWS ? 'If the program is running, quit it first: Windows does not replace files in use.' : '';
+  run('npm', ['ci', '--ignore-scripts', '--loglevel=error'], advice);
   writeFileSync(stamp, wanted);
 }
 
 /** The installation empties the folder of the modules, and with it the runtime that may be running this script. */
 function leaveModules() {
-  const isOutside = (file) => !path.resolve(file).startsWith(MODULES + path.sep);
+  // On Windows the same folder comes in several spellings.
+  const isOutside = (file) =>
+    !path
+      .resolve(file)
+      .toLowerCase()
+      .startsWith((MODULES + path.sep).toLowerCase());
   process.env.PATH = (process.env.PATH ?? '').split(path.delimiter).filter(isOutside).join(path.delimiter);
-  if (process.platform !== 'win32' || isOutside(process.execPath)) return;
+  if (!ON_WINDOWS || isOutside(process.execPath)) return;
   // Windows cannot delete a running program, but it can move one.
   mkdirSync(path.join(ROOT, '.build'), { recursive: true });
   renameSync(process.execPath, path.join(ROOT, '.build', 'former-node.exe'));
@@ -85,7 +93,7 @@ function leaveModules() {
 /** The Node.js that came with the dependencies: of its packages, npm installs the one for this machine. */
 function ownRuntime() {
   const { optionalDependencies } = JSON.parse(readFileSync(path.join(ROOT, 'package.json'), 'utf8'));
-  const program = process.platform === 'win32' ? 'node.exe' : 'node';
+  const program = ON_WINDOWS ? 'node.exe' : 'node';
   return Object.entries(optionalDependencies)
     .filter(([name]) => name.startsWith('node-'))
     .map(([name, version]) => ({ file: path.join(MODULES, name, 'bin', program), version }))
@@ -111,7 +119,7 @@ export function runNode(args, program = process.execPath) {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { stdio: 'inherit' });
     // On Windows the console tells the child itself, and a signal from here would end it without its shutdown.
-    const handOn = (signal) => process.platform === 'win32' || child.kill(signal);
+    const handOn = (signal) => ON_WINDOWS || child.kill(signal);
     for (const signal of ENDING_SIGNALS) process.on(signal, handOn);
     child.on('error', reject);
     child.on('exit', (code) => {
@@ -141,6 +149,7 @@ export async function prepareToRun() {
   installDependencies();
   await changeToOwnRuntime();
   installPrograms([BROWSER], false);
+  if (process.platform === 'darwin') buildMacHelpers(ROOT, say);
   const { buildIfStale } = await import('./build.mjs');
   if (await buildIfStale()) say('Built the program.');
 }

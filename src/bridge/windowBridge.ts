@@ -5,7 +5,13 @@ import type { PageMessage, ShellLine } from '../shared/bridge/wire.js';
 declare const novletShell: ShellLine;
 
 const tell = (event: 'blur' | 'changed') => {
-  const message: PageMessage = { kind: 'window', event, width: innerWidth, height: innerHeight };
+  const message: PageMessage = {
+    kind: 'window',
+    event,
+    width: innerWidth,
+    height: innerHeight,
+    hidden: document.hidden,
+  };
   novletShell.send(JSON.stringify(message));
 };
 

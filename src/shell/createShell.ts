@@ -12,10 +12,12 @@ import { ProcessApp } from './processApp.js';
 /** Folder of the browser's profile in the user data folder: page storage and caches. */
 const PROFILE_FOLDER = 'browser';
 
-const createDesktop = await loadDesktop();
+type CreateDesktop = (log: (message: string) => void) => SystemDesktop & WindowSystem;
+
+const createOwnDesktop = await loadDesktop();
 
 /** The desktop of this machine. Nothing is connected or started before it is needed. */
-export function createShell(): DesktopShell {
+export function createShell(createDesktop: CreateDesktop = createOwnDesktop): DesktopShell {
   const system = createDesktop((what) => app.tellMissing(what));
   const app = new ProcessApp(system);
   const channels = new ChannelRegistry();
@@ -72,9 +74,9 @@ export function createShell(): DesktopShell {
 }
 
 /** Only the code for this system is loaded. Whatever is neither Windows nor macOS has the desktop of Linux. */
-async function loadDesktop(): Promise<(log: (message: string) => void) => SystemDesktop & WindowSystem> {
+async function loadDesktop(): Promise<CreateDesktop> {
   if (process.platform === 'win32') return (await import('./windows/windowsDesktop.js')).createWindowsDesktop;
-  if (process.platform === 'darwin') return (await import('./bare/bareDesktop.js')).createBareDesktop;
+  if (process.platform === 'darwin') return (await import('./mac/macDesktop.js')).createMacDesktop;
   return (await import('./linux/linuxDesktop.js')).createLinuxDesktop;
 }
 

@@ -6,17 +6,26 @@ import { createInterface } from 'node:readline';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import type { WindowSystem } from '../../src/shell/browser/nativeWindows.js';
 import type { DesktopShell, HelperGone, ShellWindow, WindowEvents, WindowOptions } from '../../src/shell/contract.js';
 import { createShell } from '../../src/shell/createShell.js';
+import { createLinuxDesktop } from '../../src/shell/linux/linuxDesktop.js';
 import { X11Display } from '../../src/shell/linux/x11Display.js';
+import { X11Windows } from '../../src/shell/linux/x11Windows.js';
 import { privateDesktop } from '../support/desktop.js';
 import { tempFolder } from '../support/tempFolder.js';
+import { until } from '../support/until.js';
 import { setEnvironment, standIn } from './linux/privateBus.js';
+import { connect } from './linux/virtualDisplay.js';
 
 const fileHere = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
-async function startShell(t: TestContext, prepareDesktop: (t: TestContext) => unknown): Promise<DesktopShell> {
-  const shell = createShell();
+async function startShell(
+  t: TestContext,
+  prepareDesktop: (t: TestContext) => unknown,
+  windowSystem: Partial<WindowSystem> = {},
+): Promise<DesktopShell> {
+  const shell = createShell((log) => Object.assign(createLinuxDesktop(log), windowSystem));
   // The browser ends first: before its display, and before the folder in which it writes.
   t.after(() => shell.windows.close());
   await prepareDesktop(t);
@@ -44,12 +53,6 @@ function next(window: ShellWindow, event: keyof WindowEvents): Promise<void> {
   return new Promise((resolve) => {
     window.on(event, () => resolve());
   });
-}
-
-async function until(isTrue: () => boolean | Promise<boolean>): Promise<void> {
-  for (const giveUpMs = Date.now() + 20_000; !(await isTrue()); await wait(20)) {
-    assert.ok(Date.now() < giveUpMs, `never came true: ${isTrue}`);
-  }
 }
 
 test('a window talks with its page, hides when it is closed and comes back in place', async (t) => {
@@ -286,4 +289,45 @@ test('a window that is called comes to the workspace the user is on, and takes t
     await until(hasKeyboard);
     assert.equal(await currentWorkspace(), workspace);
   }
+});
+
+test('as on Windows: a page is drawn in a window that was hidden at once, and rests when it is hidden later', async (t) => {
+  const connectWindows = async () => {
+    const windows = new X11Windows(await connect(t));
+    const expect: typeof windows.expect = async (...what) => {
+      const arrival = await windows.expect(...what);
+      return {
+        async claim(processId) {
+          const native = await arrival.claim(processId);
+          await native?.hide();
+          return native;
+        },
+      };
+    };
+    return { drawsUnseen: false, expect };
+  };
+  const shell = await startShell(t, privateDesktop, { connectWindows });
+  await windowManager(t);
+  const window = open(shell);
+  await next(window, 'firstPaint');
+  for (let frame = 0; frame < 10; frame++) {
+    assert.ok(await window.check.run('new Promise(requestAnimationFrame).then(() => !document.hidden)'));
+  }
+  window.show(true);
+  window.hide();
+  await until(() => window.check.run('document.hidden'));
+});
+
+test('as on macOS: a window that is only minimized counts as shown when the user brings it back', async (t) => {
+  const shell = await startShell(t, privateDesktop, { hidesWindows: false, connectWindows: async () => null });
+  const { display } = await windowManager(t);
+  const window = open(shell);
+  await next(window, 'firstPaint');
+  window.show(true);
+  await until(() => window.check.run('document.hasFocus()'));
+  const [own = 0] = await display.numbers(display.root, '_NET_CLIENT_LIST');
+  window.hide();
+  await until(() => window.check.run('document.hidden'));
+  await display.askManager(own, '_NET_ACTIVE_WINDOW', [2]);
+  await until(() => window.visible);
 });

@@ -3,7 +3,13 @@ export type PageMessage =
   | { readonly kind: 'request'; readonly id: number; readonly channel: string; readonly payload?: unknown }
   | { readonly kind: 'report'; readonly channel: string; readonly payload?: unknown }
   /** The window lost the focus, or its place, size or state may have changed. */
-  | { readonly kind: 'window'; readonly event: 'blur' | 'changed'; readonly width: number; readonly height: number }
+  | {
+      readonly kind: 'window';
+      readonly event: 'blur' | 'changed';
+      readonly width: number;
+      readonly height: number;
+      readonly hidden: boolean;
+    }
   /** The bridge script ended with an error. */
   | { readonly kind: 'broken'; readonly message: string };
 

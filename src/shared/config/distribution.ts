@@ -13,5 +13,8 @@ export const TELEMETRY_CONNECTION_STRING: string = '';
 /** The predecessor's installer package, and so its folder in the local application data of Windows. */
 export const PENDREL_PACK_ID = 'OrvanePendrel';
 
+/** By this the task bar and the notifications of Windows know the program. */
+export const WINDOWS_APPLICATION_ID = 'example.orvane.novlet';
+
 /** The same since the first Mac build. */
 export const MAC_BUNDLE_ID = 'example.orvane.novlet';

@@ -71,6 +71,8 @@ export class BrowserWindow implements ShellWindow {
   #destroyed = false;
   #visible = false;
   #minimized = false;
+  /** Where hiding only minimizes: the page has said since that nobody sees it. */
+  #isPutAway = false;
   #onTop = false;
   #maximized: boolean;
   #bounds: Rect;
@@ -127,6 +129,7 @@ export class BrowserWindow implements ShellWindow {
     if (this.#destroyed) return;
     this.#visible = true;
     this.#minimized = false;
+    this.#isPutAway = false;
     this.#do(async ({ page, native }) => {
       if (this.options.headless) return;
       if (native) await native.show({ focus, onTop: this.#onTop });
@@ -259,7 +262,8 @@ export class BrowserWindow implements ShellWindow {
     answerRequests(session, this.around.pages, icon);
     followConsole(session, (...message) => this.#events.emit('console', ...message));
     this.#link = new PageLink(session, this.around.channels, {
-      window: ({ event, width, height }) => {
+      window: ({ event, width, height, hidden }) => {
+        if (!this.#visible && !this.around.canHide) this.#noticeReturn(hidden);
         if (this.#knowsItsSize && this.#resizing === null) this.#content = { width, height };
         if (event === 'blur') this.#events.emit('blur');
         this.#look();
@@ -338,6 +342,15 @@ export class BrowserWindow implements ShellWindow {
         if (this.#visible && this.#resizing === null) this.#compare(bounds);
       });
     }, SETTLE_MS);
+  }
+
+  /** A window that is only minimized instead of hidden can be brought back by the user, from the Dock for one. */
+  #noticeReturn(isPageHidden: boolean): void {
+    const wasPutAway = this.#isPutAway;
+    this.#isPutAway = isPageHidden;
+    if (!wasPutAway || isPageHidden) return;
+    this.#visible = true;
+    this.#events.emit('visibility', true);
   }
 
   /** A page that nobody sees learns of a new size only when it is shown. */

@@ -40,6 +40,8 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
   readonly dialogs = new LinuxDialogs();
   readonly power: LinuxPower;
   readonly secrets: KeySecrets;
+  /** Wayland lets no program do that; most of its sessions offer X11 too. */
+  readonly hidesWindows = Boolean(process.env['DISPLAY']) || !onWayland();
 
   readonly shortcuts: ShellShortcuts = {
     register: (accelerator, run) => {
@@ -109,10 +111,6 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
 
   endProcess(code: number): void {
     becomeShell(code);
-  }
-
-  get hidesWindows(): boolean {
-    return Boolean(process.env['DISPLAY']);
   }
 
   async connectWindows(): Promise<NativeWindows | null> {

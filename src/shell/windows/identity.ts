@@ -1,4 +1,5 @@
 import koffi from 'koffi';
+import { WINDOWS_APPLICATION_ID } from '../../shared/config/distribution.js';
 import { ComObject, guid, method } from '../../win32/com.js';
 import { shell32 } from '../../win32/library.js';
 import { RegistryKey } from '../../win32/registry.js';
@@ -20,16 +21,15 @@ export const APP_USER_MODEL = '9f4c2855-9f79-4b39-a8d0-e1d42de1d5f3';
 const PROPERTY = { relaunchCommand: 2, relaunchIcon: 3, relaunchName: 4, id: 5 };
 const VT_LPWSTR = 31;
 
-const APPLICATION_ID = 'com.orvane.novlet';
 const PROGRAM_NAME = 'Orvane Novlet';
 
 /** The paths, and who the program is for the task bar and the notifications. */
 export class WindowsIdentity extends ProgramPaths {
-  #applicationId = APPLICATION_ID;
+  #applicationId = WINDOWS_APPLICATION_ID;
 
   override setIdentity(name: string, windowsIdSuffix = ''): void {
     super.setIdentity(name);
-    this.#applicationId = APPLICATION_ID + windowsIdSuffix;
+    this.#applicationId = WINDOWS_APPLICATION_ID + windowsIdSuffix;
     SetCurrentProcessExplicitAppUserModelID(this.#applicationId);
   }
 

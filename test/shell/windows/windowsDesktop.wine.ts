@@ -304,5 +304,9 @@ test('a run from the sources has a button of its own in the task bar', () => {
     store.call(getValue, { group: guid(APP_USER_MODEL), id }, value);
     return value.text;
   });
-  assert.deepEqual(texts, ['C:\\data\\brand-mark.ico,0', 'Orvane Novlet (Entwicklung)', 'com.orvane.novlet.demo.dev']);
+  assert.deepEqual(texts, [
+    'C:\\data\\brand-mark.ico,0',
+    'Orvane Novlet (Entwicklung)',
+    'example.orvane.novlet.demo.dev',
+  ]);
 });
