@@ -10,6 +10,7 @@ import { prepareToRun, prepareToTest, ROOT } from './setup.mjs';
 const CHECKS = [
   { name: 'spike', prepare: putWindowInFront },
   { name: 'selftest', prepare: putWindowInFront },
+  { name: 'uitest' },
 ];
 
 /** Longer than any check's own watchdog, which cannot end a process that is blocked. */
@@ -56,11 +57,13 @@ function problemsOf(name, output) {
   const line = output.split('\n').find((each) => each.startsWith(tag));
   if (line === undefined) return ['it printed no result'];
   const result = JSON.parse(line.slice(tag.length));
-  const { ok, errors = [], essentials = {}, tempDirRemoved = true } = result;
+  const { ok, errors = [], consoleProblems = [], tabs = {}, essentials = {}, tempDirRemoved = true } = result;
   return [
     ...(ok === true ? [] : ['its result is not ok']),
     ...[result, ...Object.values(result)].flatMap((part) => part?.error ?? []),
     ...errors,
+    ...consoleProblems,
+    ...Object.values(tabs).flatMap(({ problems }) => problems),
     ...Object.keys(essentials).flatMap((check) => (essentials[check] ? [] : `${check} does not hold`)),
     ...(tempDirRemoved === true ? [] : [`its folder stayed: ${tempDirRemoved}`]),
   ];

@@ -59,6 +59,8 @@ export async function freshSweep({ firstVisit }: ProbeSetting = {}, camera = noP
     await host.applyConfig({ ...host.config, telemetry: { ...host.config.telemetry, asked: true } });
     await sweep.window?.check.run(`(${forgetAllButTheHelp})()`);
     await sweep.actOnDay(() => reload(sweep));
+    // The day is drawn once more when it hears of the paired calendar, which may be later.
+    await sweep.waitFor('.day-calendar');
   }
   stage.errors.length = 0;
   stage.consoleProblems.length = 0;

@@ -36,6 +36,8 @@ import {
   pictureAgentTooltips,
   pictureApps,
   pictureCost,
+  pictureDarkDay,
+  pictureFiles,
   pictureSessionHeads,
   pictureWifi,
 } from './dayView/pictures.js';
@@ -100,7 +102,7 @@ const SECOND_PHASE: readonly Step[] = [
   { run: probePinnedColours, reading: 'pinnedColours', time: 'pinnedColoursMs' },
   { run: probeUnsavedSetting, time: 'pinnedColoursMs' },
   { run: probeRefusedSave, time: 'pinnedColoursMs' },
-  // sweep: { run: pictureFiles, time: 'filesMs' },
+  { run: pictureFiles, time: 'filesMs' },
   // probesb: { run: probeFilesBox, reading: 'filesBox', time: 'filesBoxMs' },
   // probesb: { run: probePanelBands, reading: 'panelBands', time: 'panelBandsMs' },
   // probesb: { run: probePanelSearch, reading: 'panelSearch', time: 'panelSearchMs' },
@@ -111,7 +113,7 @@ const SECOND_PHASE: readonly Step[] = [
   { run: probeAppColumns, reading: 'appColumns', time: 'legendMs' },
   { run: probeLegend, reading: 'legend', time: 'legendMs' },
   { run: probeFensterAll, reading: 'legend', time: 'legendMs' },
-  // sweep: { run: pictureDarkDay, time: 'legendMs' },
+  { run: pictureDarkDay, time: 'legendMs' },
   { run: probeNoCodexDay, reading: 'noCodexDay', time: 'noCodexDayMs' },
   { run: probeEmptyDay, reading: 'emptyNotes', time: 'emptyNotesMs' },
   // The page loads anew here: whatever relies on the state of the day view comes before.

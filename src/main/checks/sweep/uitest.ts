@@ -1,6 +1,7 @@
 import { lstatSync, mkdirSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { say } from '../../../core/log/say.js';
 import { UI_TABS } from '../../../shared/bridge/status.js';
 import type { DesktopShell } from '../../../shell/contract.js';
 import { BUILT } from '../../builtFiles.js';
@@ -11,6 +12,7 @@ import { MAIN_WINDOW_STEPS, NOTE_WINDOW_STEPS } from './phases.js';
 import { openStage, timed } from './stage.js';
 import { noReadings, runSteps } from './steps.js';
 import { Sweep } from './sweep.js';
+import { json } from './wording.js';
 
 /** Begins like the folders of the runs, so that the next run clears it away. */
 const PACKAGED_SCREENSHOT_DIR_NAME = 'ov-signal-uitest-shots';
@@ -27,6 +29,11 @@ export async function runUitest(shell: DesktopShell, userDataPath: string, atEnd
   const { reports, errors, consoleProblems, durations } = stage;
   const sweep = new Sweep(stage, (window, fileName) => savePicture(window, path.join(pictureFolder, fileName)));
   const readings = noReadings();
+  atEnd(() => {
+    // The result of a run that was cut short says neither where its time went nor what it had found.
+    if (!durations.has('totalMs'))
+      say(`the sweep came as far as ${json({ ...Object.fromEntries(durations), errors })}`);
+  });
   await runSteps(sweep, MAIN_WINDOW_STEPS, readings);
   await runSteps(sweep, NOTE_WINDOW_STEPS, readings);
   for (const { collector, code } of stage.host.status().errors) sweep.fail(`collector ${collector}: ${code}`);

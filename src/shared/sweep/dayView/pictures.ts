@@ -14,4 +14,6 @@ export const PICTURE_SCRIPTS = scriptGroup<{
   closeTooltips(): void;
   /** The last tracks lie beyond the edge of a window of the usual size. */
   scrollAcross(to: 'first' | 'last'): void;
+  /** Scrolls a section of the right panel into sight. */
+  reveal(selector: string): void;
 }>('pictures');

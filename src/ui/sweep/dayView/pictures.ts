@@ -10,6 +10,7 @@ offerScripts(PICTURE_SCRIPTS, {
     blur();
     for (const bar of allInDay('.ai-costbar.is-block')) mouse(bar, 'mouseleave');
   },
+  reveal: (selector) => inDay(selector)?.scrollIntoView({ block: 'nearest', behavior: 'instant' }),
   scrollAcross(to) {
     const axis = inDay('.tl-scroll');
     axis?.scrollTo({ left: to === 'first' ? 0 : axis.scrollWidth, behavior: 'instant' });

@@ -1,5 +1,6 @@
 import { probeEmptyDay } from '../../../../src/main/checks/sweep/dayView/emptyDay.js';
-import { pictureAgentTooltips } from '../../../../src/main/checks/sweep/dayView/pictures.js';
+import { probeFiles } from '../../../../src/main/checks/sweep/dayView/files.js';
+import { pictureAgentTooltips, pictureDarkDay } from '../../../../src/main/checks/sweep/dayView/pictures.js';
 import { sabotages } from '../sabotage.js';
 
 sabotages(pictureAgentTooltips, [
@@ -9,6 +10,20 @@ sabotages(pictureAgentTooltips, [
     lines: ['no agent session tooltip opened on ".ai-line"'],
   },
 ]);
+
+sabotages(
+  pictureDarkDay,
+  [
+    {
+      name: 'heads and blocks that take no focus',
+      css: '.fenster-band-name, .bar.folder { visibility: hidden }',
+      lines: ['the Claude cost tooltip', 'the tooltip of a folder block', 'the tooltip of the collective block'].map(
+        (tooltip) => `${tooltip} did not open again for the dark screenshot`,
+      ),
+    },
+  ],
+  { after: [probeFiles] },
+);
 
 sabotages(probeEmptyDay, [
   {

@@ -1,9 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { CLOUD_SCRIPTS } from '../../../../shared/sweep/dayView/cloud.js';
 import { DAY_GESTURES } from '../../../../shared/sweep/dayView/gestures.js';
 import { PICTURE_SCRIPTS } from '../../../../shared/sweep/dayView/pictures.js';
 import { focusWindow, parkPointer } from '../input.js';
 import type { Sweep } from '../sweep.js';
-import { WIFI_RANGE_MINUTES } from './wifi.js';
+import { probeCost } from './cost.js';
+import { probeFiles } from './files.js';
+import { probeWifi, WIFI_RANGE_MINUTES } from './wifi.js';
 
 // What only an eye can judge. A check here says no more than that its picture shows what it is meant to.
 
@@ -20,6 +23,7 @@ const BRACKET_GUARD_MS = 700;
 
 /** The greys of the networks, with the time in the café selected. */
 export async function pictureWifi(sweep: Sweep): Promise<void> {
+  if (sweep.readingOf(probeWifi) === null) return;
   const day = sweep.scripts(DAY_GESTURES);
   if (!(await day.selectMinutes(...WIFI_RANGE_MINUTES))) {
     sweep.fail('the range of the WLAN pictures could not be selected');
@@ -33,6 +37,7 @@ export async function pictureWifi(sweep: Sweep): Promise<void> {
 }
 
 export async function pictureCost(sweep: Sweep): Promise<void> {
+  if (sweep.readingOf(probeCost) === null) return;
   await holdStill(sweep);
   await pictureCostTooltip(sweep, LIGHT);
 }
@@ -56,6 +61,11 @@ export async function pictureAgentTooltips(sweep: Sweep): Promise<void> {
   await page.closeTooltips();
 }
 
+export async function pictureFiles(sweep: Sweep): Promise<void> {
+  await holdStill(sweep);
+  await pictureFileTooltips(sweep, LIGHT);
+}
+
 export async function pictureApps(sweep: Sweep): Promise<void> {
   const fold = () => sweep.actOnDay(() => sweep.page.click(FENSTER_FOLD));
   await sweep.capture('heute-apps', 'heuteApps');
@@ -63,6 +73,23 @@ export async function pictureApps(sweep: Sweep): Promise<void> {
   await sweep.capture('heute-apps-gefaltet', 'heuteAppsGefaltet');
   await fold();
   await wait(BRACKET_GUARD_MS);
+}
+
+/** Shows the colours that fail on a dark page. */
+export async function pictureDarkDay(sweep: Sweep): Promise<void> {
+  const cloud = sweep.scripts(CLOUD_SCRIPTS);
+  await holdStill(sweep);
+  await sweep.inTheme('dark', async () => {
+    await sweep.capture('heute-dunkel', 'heuteDunkel');
+    await cloud.clickHeaviestWord();
+    await sweep.scripts(PICTURE_SCRIPTS).reveal('.tagcloud');
+    await sweep.capture('heute-schlagwoerter-dunkel', 'heuteSchlagwoerterDunkel');
+    await sweep.scripts(PICTURE_SCRIPTS).reveal('.notesbox');
+    // Its band would cover the tracks.
+    await cloud.escape();
+    await pictureCostTooltip(sweep, DARK);
+    await pictureFileTooltips(sweep, DARK);
+  });
 }
 
 /** The same pictures are taken twice. */
@@ -73,11 +100,27 @@ interface Turn {
 }
 
 const LIGHT: Turn = { name: '', key: '', didNotOpen: 'did not open for the screenshot' };
+const DARK: Turn = { name: '-dunkel', key: 'Dunkel', didNotOpen: 'did not open again for the dark screenshot' };
 
 async function pictureCostTooltip(sweep: Sweep, { name, key, didNotOpen }: Turn): Promise<void> {
   if (!(await sweep.scripts(PICTURE_SCRIPTS).openCostTooltip())) sweep.fail(`the Claude cost tooltip ${didNotOpen}`);
   await sweep.capture(`heute-claude-kosten${name}`, `heuteClaudeKosten${key}`);
   await sweep.page.blur();
+}
+
+async function pictureFileTooltips(sweep: Sweep, turn: Turn): Promise<void> {
+  const files = sweep.readingOf(probeFiles);
+  if (files === null) return;
+  const page = sweep.scripts(PICTURE_SCRIPTS);
+  for (const [index, block, name, key] of [
+    [files.tooltipBlockIndex, 'a folder block', 'heute-dateien', 'heuteDateien'],
+    [files.burstBlockIndex, 'the collective block', 'heute-dateien-sammelzeile', 'heuteDateienSammelzeile'],
+  ] as const) {
+    if (!(await page.openFileTooltip(index))) sweep.fail(`the tooltip of ${block} ${turn.didNotOpen}`);
+    await sweep.capture(name + turn.name, key + turn.key);
+  }
+  await page.closeTooltips();
+  await page.scrollAcross('first');
 }
 
 /** Neither a drawing that nobody asked for nor the pointer may take an open tooltip away. */
