@@ -128,7 +128,7 @@ function reload({ window }: Sweep): Promise<void> {
 
 function createStage(): Promise<Stage> {
   const folder = mkdtempSync(path.join(os.tmpdir(), 'novlet-sweep-'));
-  lastSteps.push(() => rmSync(folder, { recursive: true, force: true }));
+  lastSteps.push(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
   const shell = createShell();
   shell.app.setUserData(folder);
   return openStage(shell, folder, (step) => lastSteps.push(step));

@@ -45,6 +45,8 @@ offerScripts(NOTE_WINDOW_SCRIPTS, {
 
   saveWithoutDuration(text) {
     typeInto(textField(), text);
+    // Should the minute have turned, this note would end the running one, which the next check needs.
+    click(one('#note-close-running:checked'));
     const runs = outcome();
     if (!click(one('#note-no-end'))) return null;
     const ticked = { beginHidden: isInHidden(one('#note-begin:disabled')), runs, point: outcome() };

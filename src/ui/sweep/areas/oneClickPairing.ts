@@ -37,7 +37,7 @@ offerScripts(ONE_CLICK_SCRIPTS, {
   },
 
   answerCard: async (label) => click(withText('button', label, card())) && waitUntil(() => !card()),
-  allowCardAtOnce: async (request) => ((await allowAtOnce(request)) ? warning() : null),
+  allowCardAtOnce: (request) => allowAtOnce(request, warning),
 
   async lastingWarning() {
     await waitUntil(() => warning() === '');
@@ -67,10 +67,11 @@ offerScripts(ONE_CLICK_SCRIPTS, {
 
   allowInPrompt: async () => click(one('.pairing-prompt-actions .btn-primary')) && waitUntil(() => !promptBlock()),
 
-  async allowInPromptAtOnce(request) {
-    if (!(await allowAtOnce(request))) return null;
-    return { line: textOf(one('.pairing-prompt-wait')), live: textOf(one('#pairing-prompt-live')) };
-  },
+  allowInPromptAtOnce: (request) =>
+    allowAtOnce(request, () => ({
+      line: textOf(one('.pairing-prompt-wait')),
+      live: textOf(one('#pairing-prompt-live')),
+    })),
 
   focusInPrompt(key) {
     if (key) one(`[data-focus="${key}"]`)?.focus();
@@ -87,8 +88,19 @@ function readQuestion(question: HTMLElement | null): Question {
   };
 }
 
-async function allowAtOnce(request: string): Promise<boolean> {
-  const button = () => one(`[data-focus="pairing-card:${request}"] .btn-primary`);
-  await waitUntil(button);
-  return click(button());
+/**
+ * Presses in the very turn in which the question is drawn, and reads at once: on a busy machine the next turn may come
+ * after the question's first second. Null when the question never came.
+ */
+async function allowAtOnce<Reading>(request: string, read: () => Reading): Promise<Reading | null> {
+  let reading: Reading | null = null;
+  const press = () => {
+    if (reading === null && click(one(`[data-focus="pairing-card:${request}"] .btn-primary`))) reading = read();
+  };
+  const drawings = new MutationObserver(press);
+  drawings.observe(document.body, { childList: true, subtree: true });
+  press();
+  await waitUntil(() => reading !== null);
+  drawings.disconnect();
+  return reading;
 }

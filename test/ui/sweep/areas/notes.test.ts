@@ -2,6 +2,7 @@ import { probeNotesPanel } from '../../../../src/main/checks/sweep/areas/notesPa
 import { probeNoteWindow } from '../../../../src/main/checks/sweep/areas/noteWindow.js';
 import { StoredNotes } from '../../../../src/main/checks/sweep/areas/storedNotes.js';
 import type { Sweep } from '../../../../src/main/checks/sweep/sweep.js';
+import { MINUTE_MS } from '../../../../src/shared/base/time.js';
 import { sabotages } from '../sabotage.js';
 
 sabotages(
@@ -21,6 +22,15 @@ sabotages(
         'notes panel: the evening note has no "Löschen"',
       ],
     },
+    {
+      name: 'nothing wrong when it begins five seconds before a minute ends',
+      prepare: ({ stage: { clock } }) => {
+        const now = clock.now;
+        const leadMs = 2 * MINUTE_MS - (now() % MINUTE_MS) - 5000;
+        clock.now = () => now() + leadMs;
+      },
+      lines: [],
+    },
   ],
   { spoils: true },
 );
@@ -38,6 +48,15 @@ sabotages(
         'note window: the note with a begin was saved as null',
         'note window: it hid itself 2 times after two saves and an end',
       ],
+    },
+    {
+      name: 'nothing wrong when the minute turns between any two steps',
+      prepare: ({ stage: { clock } }) => {
+        const [now, fromMs] = [clock.now, clock.now()];
+        clock.now = () => fromMs + (now() - fromMs) * 200;
+      },
+      spoils: true,
+      lines: [],
     },
   ],
   { after: [deleteNotes] },

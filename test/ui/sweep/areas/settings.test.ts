@@ -107,4 +107,17 @@ sabotages(probeInsights, [
       'Auswertungen "Gestern": pressed are ["today","yesterday"]',
     ],
   },
+  {
+    name: 'nothing wrong on a Monday, whose yesterday has no working day to keep',
+    inPage: () => {
+      const RealDate = Date;
+      const sinceMondayMs = ((new Date().getDay() + 6) % 7) * 24 * 3_600_000;
+      const now = () => RealDate.now() - sinceMondayMs;
+      globalThis.Date = new Proxy(RealDate, {
+        construct: (_, args) => Reflect.construct(RealDate, args.length > 0 ? args : [now()]),
+        get: (_, name) => (name === 'now' ? now : Reflect.get(RealDate, name)),
+      });
+    },
+    lines: [],
+  },
 ]);

@@ -142,8 +142,7 @@ class NotesPanelProbe {
   /** The main process refuses the end of a note that was deleted behind the panel's back. */
   async #endVanishedNote(): Promise<EndPicker | null> {
     const minuteMs = await this.#minuteWithReserve();
-    const id = await this.#notes.begin(minuteMs - 5 * MINUTE_MS, 'Probe: verschwindet vor dem Beenden');
-    await this.#reload();
+    const id = await this.#showNew(minuteMs - 5 * MINUTE_MS, 'Probe: verschwindet vor dem Beenden');
     await this.#notes.delete(id);
     const expected = toTimeInputValue(minuteMs);
     return this.#fallBack(id, 'the probe note that goes away is not the running one', (picker) =>
@@ -155,8 +154,7 @@ class NotesPanelProbe {
   }
 
   async #endTooEarly(): Promise<EndPicker | null> {
-    const id = await this.#notes.begin(await this.#minuteWithReserve(), 'Probe: gerade begonnen');
-    await this.#reload();
+    const id = await this.#showNew(await this.#minuteWithReserve(), 'Probe: gerade begonnen');
     return this.#fallBack(id, 'the probe note of this minute is not the running one', (picker) =>
       this.#expect(
         picker?.error.includes('volle Minute') && picker.focused,
@@ -213,6 +211,13 @@ class NotesPanelProbe {
     // A note runs only once its begin has passed, so not in the very first moment either.
     if (leftMs < MINUTE_RESERVE_MS) await wait(leftMs + 100);
     return this.#notes.minuteMs;
+  }
+
+  async #showNew(time: number, text: string): Promise<string> {
+    const id = await this.#notes.begin(time, text);
+    await this.#reload();
+    await this.sweep.waitFor(rowSelector(id));
+    return id;
   }
 
   #reload(): Promise<boolean> {
