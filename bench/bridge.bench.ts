@@ -67,7 +67,9 @@ async function answerDays(): Promise<void> {
 async function tellDataFacts(): Promise<void> {
   const runtime = await createRuntime((store) => fillDays(store, nowMs - 90 * DAY_MS, 90));
   const status = { collectors: [], databasePath: runtime.databasePath };
-  const infoMs = measureMs(() => uiDataInfo({ runtime, status, userDataPath: '', retentionDays: 90, nowMs }));
+  const infoMs = measureMs(() =>
+    uiDataInfo({ runtime, status, platform: 'linux', userDataPath: '', retentionDays: 90, nowMs }),
+  );
   const what = `The facts of ${runtime.store.count()} rows (below 50 ms)`;
   printRatio(
     what,
@@ -91,6 +93,7 @@ async function createRuntime(fill: (store: SqliteStore) => void): Promise<Tracke
     config: parseConfig({ api: { enabled: false }, claude: { projectsDir: userDataPath } }),
     appVersion: '1.0.0',
     platform: {
+      system: 'linux',
       createIdleProvider: () => ({ getIdleSeconds: () => 0, isLocked: () => false }),
       createPowerEvents: () => ({ on: () => () => {} }),
       createWindowProvider: () => ({ getActiveWindow: async () => null, status: () => ({ status: 'ok' }) }),

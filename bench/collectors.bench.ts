@@ -46,7 +46,7 @@ async function recordDay({ pollMs }: { readonly pollMs: number }) {
   const exclusions = compileExclusions(DEFAULT_EXCLUSIONS);
   const status = () => ({ status: 'ok' }) as const;
   const common = { store, clock };
-  const computer = new ComputerActiveTracker({ ...common, heartbeatSec: 30, getUptimeSec: () => 0 });
+  const computer = new ComputerActiveTracker({ ...common, heartbeatSec: 30, getUptimeSec: () => 0, platform: 'linux' });
   const user = new UserActiveTracker({ ...common, idleThresholdSec: 300, pollSec: pollMs / 1000 });
   const session = new SessionLockedTracker(common);
   const foreground = new ForegroundTracker({

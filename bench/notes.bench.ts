@@ -46,6 +46,7 @@ shell.pages.serve(fileHere('../src/ui'));
 const notes = new NoteWindow({ shell, bridge: fileHere('../src/bridge/noteBridge.js') });
 registerNoteIpc({
   channels: shell.channels,
+  platform: shell.app.platform,
   host: { use: async (action) => action(runtime), read: async (question) => question(runtime) },
   locale: () => ({ language: 'en', formatLocale: 'de-AT', systemLanguage: 'en' }),
   log: { write: (_level, _event, message) => console.error(message) },

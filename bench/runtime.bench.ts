@@ -27,6 +27,7 @@ const runtime = await TrackerRuntime.create({
   config: parseConfig({ api: { enabled: false }, microphone: { enabled: false }, wifi: { enabled: false } }),
   appVersion: '1.0.0',
   platform: {
+    system: 'linux',
     createIdleProvider: () => ({ getIdleSeconds: () => 0, isLocked: () => false }),
     createPowerEvents: () => ({
       on: (listener) => {

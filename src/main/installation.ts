@@ -25,7 +25,6 @@ import {
 
 export interface InstallationOptions {
   readonly shell: DesktopShell;
-  readonly platform: NodeJS.Platform;
   readonly profile: DevProfile;
   /** The demo runs no hook, least of all the uninstaller's, and takes nothing over. */
   readonly isDemo: boolean;
@@ -50,8 +49,9 @@ export class Installation {
   #lock: InstanceLock | null = null;
 
   constructor(private readonly options: InstallationOptions) {
-    const { shell, platform, profile, isDemo, time = REAL_TIME } = options;
+    const { shell, profile, isDemo, time = REAL_TIME } = options;
     const { app, desktop, loginItem } = shell;
+    const { platform } = app;
     this.platform = platform;
     this.isDemo = isDemo;
     this.#hasInstaller = !isDemo && usesVelopack(app.packaged, platform);
@@ -122,7 +122,8 @@ export class Installation {
   }
 
   createUpdateEngine(source: () => string): EngineResult {
-    const { shell, platform, loadFramework } = this.options;
+    const { shell, loadFramework } = this.options;
+    const { platform } = shell.app;
     if (this.isDemo) return { engine: null, reason: () => t(NOT_IN_DEMO) };
     if (!this.#hasInstaller) return { engine: null, reason: () => noUpdatesReason(shell.app.packaged) };
     return createVelopackEngine({ source, platform, restartArgs: shell.app.startCommand().args }, loadFramework);

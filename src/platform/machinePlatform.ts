@@ -47,6 +47,7 @@ export function createMachinePlatform({
   });
   const loadQuery = () => loadWindowQuery({ display, platform });
   return {
+    system: platform,
     createIdleProvider: (idleThresholdSec) => new ShellIdleProvider(power, idleThresholdSec, platform),
     createPowerEvents: () => new ShellPowerEvents(power, platform),
     createFileWatcher: (clock) => new NativeFileWatcher(clock),

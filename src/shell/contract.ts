@@ -99,6 +99,8 @@ export interface ShellPaths {
 
 /** The life of the process. */
 export interface ShellApp extends ShellPaths {
+  /** Which system this is. Nothing above the shell and the providers asks the process for that. */
+  readonly platform: NodeJS.Platform;
   /** Version of the runtime the main process runs on. */
   readonly shellVersion: string;
   /** Lets the browser leave its crash dumps below this folder; answers the folder in force. */

@@ -11,6 +11,7 @@ interface AppEvents {
 
 /** The life of the process, from its identity to its end. */
 export class ProcessApp implements ShellApp {
+  readonly platform = process.platform;
   readonly shellVersion = process.versions.node;
   readonly #events = new EventEmitter<AppEvents>();
   readonly #missing: string[] = [];

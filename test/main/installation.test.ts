@@ -5,11 +5,10 @@ import { type TestContext, test } from 'node:test';
 import { SqliteStore } from '../../src/core/store/sqliteStore.js';
 import { pendrelUninstaller } from '../../src/core/update/pendrelMigration.js';
 import { UNINSTALL_REQUEST } from '../../src/core/update/uninstall.js';
-import type { InstallationOptions } from '../../src/main/installation.js';
 import { setLanguage } from '../../src/shared/i18n/texts.js';
 import { installedCopy } from './installedCopy.js';
 
-function withPredecessor(t: TestContext, different: Partial<InstallationOptions> = {}) {
+function withPredecessor(t: TestContext, different: Parameters<typeof installedCopy>[1] = {}) {
   const copy = installedCopy(t, different);
   const old = path.join(copy.appData, 'orvane-zemrik');
   mkdirSync(old);
@@ -116,7 +115,7 @@ test('a framework that cannot be loaded costs the updates, not the start', (t) =
 
 test('a copy without updates says why', (t) => {
   setLanguage('en');
-  const cases: readonly [Partial<InstallationOptions>, packaged: boolean, RegExp][] = [
+  const cases: readonly [Parameters<typeof installedCopy>[1], packaged: boolean, RegExp][] = [
     [{ isDemo: true }, true, /demo/],
     [{}, false, /installed version/],
     [{ platform: 'linux' }, true, /operating system/],

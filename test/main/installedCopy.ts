@@ -48,18 +48,21 @@ export class FakeFramework {
 }
 
 /** An installed build, by default on Windows, whose waits take no time. */
-export function installedCopy(t: TestContext, different: Partial<InstallationOptions> = {}, packaged = true) {
+export function installedCopy(
+  t: TestContext,
+  { platform = 'win32', ...different }: Partial<InstallationOptions> & { platform?: NodeJS.Platform } = {},
+  packaged = true,
+) {
   const appData = tempFolder(t);
   const userData = path.join(appData, 'orvane-novlet');
   mkdirSync(userData);
   const shell = new FakeShell();
-  shell.app.packaged = packaged;
+  Object.assign(shell.app, { packaged, platform });
   Object.assign(shell.app.paths, { appData, userData });
   const framework = new FakeFramework();
   const clock = new FakeClock();
   const installation = new Installation({
     shell,
-    platform: 'win32',
     profile: NO_DEV_PROFILE,
     isDemo: false,
     loadFramework: framework.load,

@@ -44,7 +44,7 @@ export function normalizeTrackedFolder(text: string): NormalizedFolder | null {
   const resolved = isWindowsPath ? rules.normalize(folder) : rules.resolve(folder);
   const { root } = rules.parse(resolved);
   const path = root + resolved.slice(root.length).replace(/[\\/]+$/, '');
-  return { path, key: isWindowsPath || process.platform === 'win32' ? path.toLowerCase() : path };
+  return { path, key: WINDOWS_PATH.test(path) ? path.toLowerCase() : path };
 }
 
 /** The tracked folder of a demo, which configures none: the deepest one that holds all its repositories. */

@@ -8,13 +8,15 @@ import type { TrackerRuntime } from '../runtime/trackerRuntime.js';
 export interface DataInfoInput {
   readonly runtime: TrackerRuntime;
   readonly status: Pick<TrackerStatus, 'collectors' | 'databasePath'>;
+  readonly platform: NodeJS.Platform;
   readonly userDataPath: string;
   readonly retentionDays: number;
   readonly nowMs: number;
 }
 
 /** The facts of the database. */
-export function uiDataInfo({ runtime, status, userDataPath, retentionDays, nowMs }: DataInfoInput): UiDataInfo {
+export function uiDataInfo(input: DataInfoInput): UiDataInfo {
+  const { runtime, status, platform, userDataPath, retentionDays, nowMs } = input;
   const { databasePath, collectors } = status;
   return {
     databasePath,
@@ -24,7 +26,7 @@ export function uiDataInfo({ runtime, status, userDataPath, retentionDays, nowMs
     ...storeFacts(runtime, nowMs),
     retentionDays,
     collectors,
-    platform: process.platform,
+    platform,
     backupsPath: runtime.backupsPath,
     latestBackup: latestBackup(runtime),
   };

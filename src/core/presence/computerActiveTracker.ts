@@ -15,7 +15,7 @@ export interface ComputerActiveOptions {
   readonly heartbeatSec: number;
   /** Seconds since the machine booted. */
   readonly getUptimeSec: () => number;
-  readonly platform?: NodeJS.Platform;
+  readonly platform: NodeJS.Platform;
 }
 
 /** Records when the machine was running, also while the user has paused the recording. */
@@ -35,7 +35,7 @@ export class ComputerActiveTracker {
     this.#clock = options.clock;
     this.#longestGapMs = MISSED_HEARTBEAT_FACTOR * Math.max(1, options.heartbeatSec) * 1000;
     this.#getUptimeSec = options.getUptimeSec;
-    this.#platform = options.platform ?? process.platform;
+    this.#platform = options.platform;
     this.#writer = new IntervalWriter(options.store, 'computer.active');
   }
 

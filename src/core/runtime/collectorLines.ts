@@ -25,8 +25,8 @@ export function userActiveLine(seconds: number): Line {
   return line('ok', { de: `inaktiv nach ${seconds} s ohne Eingabe`, en: `idle after ${seconds} s without input` });
 }
 
-export function sessionLockedLine(): Line {
-  if (process.platform !== 'linux') return OK;
+export function sessionLockedLine(system: NodeJS.Platform): Line {
+  if (system !== 'linux') return OK;
   return line('untested', {
     de: 'Unter Linux meldet die Desktop-Umgebung keine Sperre.',
     en: 'The desktop shell reports no lock on Linux.',

@@ -103,7 +103,12 @@ export function createCollectors(options: CollectorsOptions): Collectors {
   const remoteSessions = new RemoteSessionStates(store);
   return {
     idle: platform.createIdleProvider(config.userActive.idleThresholdSec),
-    computerActive: new ComputerActiveTracker({ ...observing, ...config.computerActive, getUptimeSec: uptime }),
+    computerActive: new ComputerActiveTracker({
+      ...observing,
+      ...config.computerActive,
+      getUptimeSec: uptime,
+      platform: platform.system,
+    }),
     userActive: new UserActiveTracker({ ...observing, ...config.userActive }),
     sessionLocked: new SessionLockedTracker(observing),
     windows: platform.createWindowProvider(),

@@ -101,18 +101,14 @@ export class ClaudeDesktopIndex {
   }
 }
 
-export function claudeDesktopIndexRoots(
-  env = process.env,
-  platform = process.platform,
-  home = env['HOME'] ?? env['USERPROFILE'] ?? '',
-): string[] {
+export function claudeDesktopIndexRoots(env = process.env, home = env['HOME'] ?? env['USERPROFILE'] ?? ''): string[] {
   const below = (folder: string | undefined, ...rest: string[]) =>
     folder ? [path.join(folder, ...rest, INDEX_FOLDER)] : [];
   return [
     ...new Set([
       ...below(env['CLAUDE_DESKTOP_DATA']),
       ...below(env['APPDATA'], 'Claude'),
-      ...(platform === 'darwin' ? below(home, 'Library', 'Application Support', 'Claude') : []),
+      ...below(home, 'Library', 'Application Support', 'Claude'),
       ...below(env['LOCALAPPDATA'], 'Claude'),
     ]),
   ];

@@ -4,6 +4,7 @@ import type { Off, Sender, ShellChannels } from '../../shell/contract.js';
 
 export interface ChannelFrameOptions {
   readonly channels: ShellChannels;
+  readonly platform: NodeJS.Platform;
   /** The pages whose top frame may call. */
   readonly trustedUrls: readonly string[];
   readonly isShuttingDown?: () => boolean;
@@ -44,7 +45,7 @@ export class ChannelFrame {
       isMainFrame &&
       isTrustedRendererUrl(url, this.options.trustedUrls, {
         allowedProtocols: ['app:'],
-        caseInsensitive: process.platform === 'win32',
+        caseInsensitive: this.options.platform === 'win32',
       })
     );
   }

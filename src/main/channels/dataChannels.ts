@@ -9,9 +9,10 @@ import type { ConfigWriter } from './configWriter.js';
 import type { IpcContext, TrackerHandlers } from './ipcContext.js';
 
 /** The stored data: its facts, and its deletion. */
-export function dataChannels({ analytics, host, nowMs = Date.now }: IpcContext, config: ConfigWriter) {
+export function dataChannels({ analytics, host, shell, nowMs = Date.now }: IpcContext, config: ConfigWriter) {
   const info = (runtime: TrackerRuntime) =>
     uiDataInfo({
+      platform: shell.app.platform,
       runtime,
       status: host.status(),
       userDataPath: host.userDataPath,

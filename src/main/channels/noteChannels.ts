@@ -20,13 +20,13 @@ export interface NoteIpcContext extends ChannelFrameOptions, Pick<NoteListeners,
 
 /** Answers the note window. The returned function takes its channels away. */
 export function registerNoteIpc(context: NoteIpcContext): Off {
-  const { host, locale, log, window, nowMs = Date.now } = context;
+  const { host, locale, log, platform, window, nowMs = Date.now } = context;
   const onFailure = (error: unknown) => log.write('warn', 'notes', describeError(error));
   const listeners: NoteListeners = { ...context, onFailure };
   const frame = new ChannelFrame(context);
 
   frame.handle('note:locale', locale);
-  frame.handle('note:context', () => readNoteContext(host, nowMs(), process.platform, onFailure));
+  frame.handle('note:context', () => readNoteContext(host, nowMs(), platform, onFailure));
   // Between the runtime and the answer nothing waits: two requests never mix.
   frame.handle('note:save', (payload) => host.use(({ store }) => saveNote(store, payload, nowMs(), listeners)));
   frame.handle('note:end', (payload) => host.use(({ store }) => endNote(store, payload, nowMs(), listeners)));

@@ -33,7 +33,7 @@ export function registerIpcHandlers(context: IpcContext): () => void {
     ...boardChannels(context),
   };
 
-  const frame = new ChannelFrame({ ...context, channels: shell.channels });
+  const frame = new ChannelFrame({ ...context, channels: shell.channels, platform: shell.app.platform });
   for (const [channel, answer] of Object.entries(handlers)) frame.handle(channel, answer);
   frame.on('tracker:rendered', (payload) => {
     const report = validateRenderReport(payload);

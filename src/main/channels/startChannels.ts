@@ -14,7 +14,7 @@ export function startChannels(context: IpcContext, config: ConfigWriter) {
       return {
         appName: APP_NAME,
         appVersion: shell.app.version,
-        platform: process.platform,
+        platform: shell.app.platform,
         isPackaged: shell.app.packaged,
         userDataPath: host.userDataPath,
         databasePath: status.databasePath,

@@ -28,7 +28,7 @@ export async function runSpike(shell: DesktopShell) {
   return {
     ok: sqlite.ok && activeWindow.ok && idle.ok,
     timestamp: new Date().toISOString(),
-    platform: process.platform,
+    platform: shell.app.platform,
     arch: process.arch,
     userDataPath,
     sqlite,

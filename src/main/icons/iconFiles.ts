@@ -9,18 +9,18 @@ const ICON_FILE_NAME = 'brand-mark.ico';
 const TRAY_ICON_SIZE = 16;
 const WINDOW_ICON_SIZE = 32;
 
-export function trayIcon(userDataPath: string, platform: NodeJS.Platform = process.platform): Icon {
+export function trayIcon(userDataPath: string, platform: NodeJS.Platform): Icon {
   if (platform === 'darwin') return { ...bitmaps(TRAY_ICON_SIZE, true), template: true };
   return withIconFile(bitmaps(TRAY_ICON_SIZE), userDataPath, platform);
 }
 
 /** For Windows and Linux; on macOS windows wear the icon of the application bundle. */
-export function windowIcon(userDataPath: string, platform: NodeJS.Platform = process.platform): Icon {
+export function windowIcon(userDataPath: string, platform: NodeJS.Platform): Icon {
   return withIconFile(bitmaps(WINDOW_ICON_SIZE), userDataPath, platform);
 }
 
 /** The icon file, written where it is missing or shows an older mark; null off Windows or when it can't be had. */
-export function windowIconPath(userDataPath: string, platform: NodeJS.Platform = process.platform): string | null {
+export function windowIconPath(userDataPath: string, platform: NodeJS.Platform): string | null {
   if (platform !== 'win32') return null;
   const file = path.join(userDataPath, ICON_FILE_NAME);
   const drawn = brandMarkIco();

@@ -116,6 +116,7 @@ export class FakeExit extends Error {
 }
 
 class FakeApp {
+  platform: NodeJS.Platform = 'linux';
   packaged = false;
   version = '0.0.0';
   readonly shellVersion = 'fake';

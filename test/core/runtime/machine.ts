@@ -130,6 +130,7 @@ export class TestMachine {
 
   platform(): RuntimePlatform {
     return {
+      system: 'linux',
       createIdleProvider: () => ({ getIdleSeconds: () => this.idleSeconds, isLocked: () => this.locked }),
       createPowerEvents: () => ({
         on: (listener) => {

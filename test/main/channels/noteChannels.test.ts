@@ -20,6 +20,7 @@ async function openNoteWindow(t: TestContext, context: Partial<NoteIpcContext> =
   const heights: number[] = [];
   registerNoteIpc({
     channels: shell.channels,
+    platform: shell.app.platform,
     host: { use: async (action) => action(runtime), read: async (question) => question(runtime) },
     locale: () => ({ language: 'en', formatLocale: 'de-AT', systemLanguage: 'en' }),
     log: { write: (_level, _event, message = '') => log.push(message) },

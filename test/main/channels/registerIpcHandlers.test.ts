@@ -38,7 +38,7 @@ test('the page learns at its start where it is and what is recorded', async (t) 
   assert.deepEqual(rest, {
     appName: 'Orvane Novlet',
     appVersion: '1.2.3',
-    platform: process.platform,
+    platform: 'linux',
     isPackaged: false,
     userDataPath: machine.userDataPath,
     databasePath: `${machine.userDataPath}/signals.sqlite`,

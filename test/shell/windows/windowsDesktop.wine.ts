@@ -132,7 +132,7 @@ test('the idle time counts from the last input, across the end of the ticks', as
   );
 });
 
-test('a sleep waits until it was heard, and sleep and lock are told once', async (t) => {
+test('sleep and lock are told once each', async (t) => {
   const { desktop, window } = await startDesktop(t);
   const heard: string[] = [];
   for (const event of ['suspend', 'resume', 'lock', 'unlock'] as const)

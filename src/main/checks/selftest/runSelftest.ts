@@ -124,7 +124,7 @@ class Selftest {
 
     return {
       seconds,
-      platform: process.platform,
+      platform: this.options.platform.system,
       databasePath: status.databasePath,
       userDataPath,
       countsInStore: Object.fromEntries(stored.recent),

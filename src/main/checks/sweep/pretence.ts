@@ -37,7 +37,7 @@ export function uitestConfig(tempDir: string, port: number): TrackerConfig {
 }
 
 /** Somebody is always at the keyboard, and nothing else ever happens. Needs no display. */
-export const QUIET_MACHINE: RuntimePlatform = {
+export const QUIET_MACHINE: Omit<RuntimePlatform, 'system'> = {
   createIdleProvider: () => ({ getIdleSeconds: () => 0, isLocked: () => false }),
   createPowerEvents: () => ({ on: () => () => {} }),
   createMicrophoneProvider: () => null,

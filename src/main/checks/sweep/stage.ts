@@ -177,7 +177,7 @@ async function startRecording(shell: DesktopShell, userDataPath: string): Promis
     userDataPath,
     config,
     appVersion: shell.app.version,
-    platform: QUIET_MACHINE,
+    platform: { ...QUIET_MACHINE, system: shell.app.platform },
     clock,
     pairing: pairingRequests,
     onConfigApplied: (applied) => display.applyUiSettings(applied, UITEST_SYSTEM_LOCALE),

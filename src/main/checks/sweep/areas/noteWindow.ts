@@ -107,6 +107,7 @@ class NoteWindowProbe {
     const { shell, host, locale, clock } = this.sweep.stage;
     return registerNoteIpc({
       channels: shell.channels,
+      platform: shell.app.platform,
       trustedUrls: [NOTE_URL],
       host,
       locale,

@@ -17,7 +17,7 @@ export async function probeEmptyDay(sweep: Sweep) {
   const reading = (await clickDayButton(sweep, 'Vorwoche')) ? await visitEmptyDay(sweep) : null;
   if (reading === null) return sweep.fail('empty notes: the day without data could not be read');
   const { opened } = reading;
-  const shortcut = formatAccelerator(sweep.stage.host.config.notes.shortcut, process.platform);
+  const shortcut = formatAccelerator(sweep.stage.host.config.notes.shortcut, sweep.stage.shell.app.platform);
   sweep.expect([
     ...trackRules(reading),
     ...panelRules(reading, shortcut),
