@@ -28,6 +28,6 @@ export async function savePicture(window: ShellWindow, filePath: string, box?: R
 }
 
 /** Two, because the callback of a frame runs before that frame is composed. */
-export async function awaitFrames(window: ShellWindow): Promise<void> {
+async function awaitFrames(window: ShellWindow): Promise<void> {
   await window.check.run('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(true))))');
 }

@@ -6,12 +6,12 @@ import type { GitEventKind } from '../../../../shared/model/signals.js';
 // is searched for German.
 
 export const REPO_A = 'C:\\arbeit\\Aurora.Web';
-export const REPO_B = 'C:\\arbeit\\Helios';
+const REPO_B = 'C:\\arbeit\\Helios';
 export const REPO_B_WORKTREE = 'C:\\arbeit\\Helios-feat-zeitplan';
 /** A tracked folder that holds two repositories. */
 export const REPOS_FOLDER = 'C:\\arbeit\\repos';
 export const REMOTE_REPO = '/home/demo/src/Aurora.Api';
-export const FIXTURE_IDLE_REPO_LABEL = 'Polarstern.Archiv';
+const FIXTURE_IDLE_REPO_LABEL = 'Polarstern.Archiv';
 export const FIXTURE_COMMITTER = 'Demo Person <demo@example.invalid>';
 
 const REPO_A_KEY = 'git.example.invalid/demo/aurora-web';
@@ -106,7 +106,6 @@ export const FIXTURE_COMMITS = (
   ] as const
 ).map(([time, repo, subject, insertions, deletions]) => ({ time, repo, subject, insertions, deletions }));
 export const FIXTURE_COMMIT_SUBJECTS: readonly string[] = FIXTURE_COMMITS.map(({ subject }) => subject);
-export const FIXTURE_COMMIT_LINES = FIXTURE_COMMITS.map(({ insertions, deletions }) => ({ insertions, deletions }));
 
 export const FIXTURE_GIT_EVENTS: readonly {
   readonly hour: number;
@@ -123,7 +122,7 @@ export const FIXTURE_GIT_EVENTS: readonly {
   { hour: 17, minute: 25, repo: REPO_A, kind: 'push', ref: 'origin/main', detail: '' },
 ];
 
-export const FIXTURE_SHORT_SESSION_TITLE = 'Aurora.Web: Saldenliste';
+const FIXTURE_SHORT_SESSION_TITLE = 'Aurora.Web: Saldenliste';
 /** What the three Claude sessions of this machine are called now. */
 export const FIXTURE_SESSION_TITLES = [
   'Kundenliste: Filter über mehrere Spalten',
