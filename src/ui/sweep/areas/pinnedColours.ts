@@ -1,5 +1,5 @@
 import { PINNED_COLOUR_SCRIPTS } from '../../../shared/sweep/areas/pinnedColours.js';
-import { allInDay, colourOf } from '../dayView/dayKit.js';
+import { allInDay, colourOf, legendKeyOf } from '../dayView/dayKit.js';
 import { all, click, missing, offerScripts, one, textOf, typeInto } from '../kit.js';
 
 const FOLDER_PREFIX = 'Ordner ';
@@ -7,7 +7,6 @@ const FOLDER_PREFIX = 'Ordner ';
 const popover = () => one('#colour-popover');
 const pinRows = () => all('#panel-einstellungen .colour-pin');
 const contextKeyOf = ({ dataset }: HTMLElement) => dataset['contextKey'] ?? '';
-const legendKeyOf = ({ dataset }: HTMLElement) => dataset['legendKey'] ?? '';
 
 offerScripts(PINNED_COLOUR_SCRIPTS, {
   openPopover(contextKey) {

@@ -40,6 +40,7 @@ export async function probeRailUpdate(sweep: Sweep): Promise<void> {
   await sweep.capture('rail-update-karte', 'railUpdateCard');
   await check('with a loaded update', showsLoaded, () => sweep.capture('rail-update', 'railUpdate'));
   if (real) push(real);
+  await sweep.page.blur();
 }
 
 function showsNoUpdates({ line, card, menu }: RailFoot, { currentVersion, message }: UiUpdateStatus): boolean {

@@ -56,6 +56,8 @@ export async function probeRemoteHost(sweep: Sweep): Promise<void> {
   ]);
 
   const added = await page.addHost(SETTINGS_TEST_HOST);
+  // The hint of the focused entry would cover the outcome of the test.
+  await sweep.page.blur();
   await sweep.capture('einstellungen-rechner-verbindung', 'einstellungen-rechner-verbindung');
   await page.showSection('git');
   await sweep.capture('einstellungen-rechner-git', 'einstellungen-rechner-git');
