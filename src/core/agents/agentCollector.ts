@@ -9,7 +9,7 @@ import { LineTailer } from '../tail/lineTailer.js';
 import { type AgentOptions, DEFAULT_AGENT_OPTIONS } from './agentOptions.js';
 import { followMovedTranscripts } from './movedTranscripts.js';
 import { SessionStateCache } from './sessionStateCache.js';
-import { sessionLastActivityMs, sessionsInRange, usageInRange } from './storedSessions.js';
+import { sessionsInRange, usageInRange } from './storedSessions.js';
 import { TranscriptScanner } from './transcriptScanner.js';
 import type { AgentTranscriptSource, TranscriptListingCache } from './transcriptSource.js';
 
@@ -142,10 +142,7 @@ export class AgentCollector {
   /** Deletes sessions without activity since the cutoff, and the positions of files that are long gone. */
   async pruneBefore(cutoffMs: number): Promise<{ readonly states: number; readonly tails: number }> {
     return this.#orDropCaches(async () => {
-      const ended = this.#states.all().filter(({ state }) => (sessionLastActivityMs(state) ?? cutoffMs) < cutoffMs);
-      this.#store.transaction(() => {
-        for (const { sessionId } of ended) this.#states.delete(sessionId);
-      });
+      const states = this.#states.pruneBefore(cutoffMs);
       const gone = await this.#tailer.pruneMissing(cutoffMs);
       const { fileKvPrefix } = this.#source;
       if (fileKvPrefix !== undefined) {
@@ -153,7 +150,7 @@ export class AgentCollector {
           for (const filePath of gone) this.#store.kvDelete(fileKvPrefix + filePath);
         });
       }
-      return { states: ended.length, tails: gone.length };
+      return { states, tails: gone.length };
     });
   }
 

@@ -1,7 +1,7 @@
 import type { SessionState } from '../../shared/agents/session.js';
 import { deepFreeze } from '../../shared/model/deepFreeze.js';
 import type { SignalStore } from '../store/contract.js';
-import { readStoredState } from './storedSessions.js';
+import { readStoredState, sessionLastActivityMs } from './storedSessions.js';
 import type { AgentTranscriptSource } from './transcriptSource.js';
 
 /** A stored state, frozen because every reader gets the same object. */
@@ -64,6 +64,15 @@ export class SessionStateCache {
   delete(sessionId: string): void {
     this.#store.kvDelete(this.#source.sessionKvPrefix + sessionId);
     this.#kept?.delete(sessionId);
+  }
+
+  /** Deletes the sessions without activity since the cutoff, and answers how many. */
+  pruneBefore(cutoffMs: number): number {
+    const ended = this.all().filter(({ state }) => (sessionLastActivityMs(state) ?? cutoffMs) < cutoffMs);
+    this.#store.transaction(() => {
+      for (const { sessionId } of ended) this.delete(sessionId);
+    });
+    return ended.length;
   }
 
   /** Forgets everything, for a store that was changed without this cache. */

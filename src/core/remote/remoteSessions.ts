@@ -53,6 +53,12 @@ export class RemoteSessionStates {
     return cache;
   }
 
+  /** Deletes the sessions without activity since the cutoff, also of hosts that are switched off or removed. */
+  pruneBefore(cutoffMs: number): void {
+    const caches = this.hostIds.flatMap((hostId) => AGENT_SESSION_SOURCES.map((each) => this.cacheOf(hostId, each)));
+    for (const cache of caches) cache.pruneBefore(cutoffMs);
+  }
+
   /** For a store whose sessions were changed past the caches. */
   clear(): void {
     for (const cache of this.#caches.values()) cache.clear();

@@ -3,6 +3,9 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import Database from 'better-sqlite3';
+import { ensureSessionState } from '../../../src/core/agents/sessionState.js';
+import { CLAUDE_SOURCE } from '../../../src/core/claude/claudeSource.js';
+import { createScopedStore } from '../../../src/core/remote/scopedStore.js';
 import { corruptDatabaseFile } from '../../../src/core/store/damage.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
@@ -27,6 +30,22 @@ test('every day brings one verified backup, the retention, and a check', async (
   await machine.until(() => backups().length === 2);
   assert.equal(runtime.store.get('old'), null);
   assert.notEqual(runtime.store.get('new'), null);
+});
+
+test('the retention takes the sessions of other machines too, with their titles', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.create({ config: { retentionDays: 30 } });
+  const host = createScopedStore(runtime.store, 'nas');
+  for (const days of [40, 20]) {
+    const state = { summary: 'Secret', messageTimes: [START_MS - days * DAY_MS] };
+    host.kvSet(CLAUDE_SOURCE.sessionKvPrefix + days, { ...ensureSessionState(undefined, `${days}`, ''), ...state });
+  }
+  runtime.store.upsert(signal({ type: 'computer.active', beginMs: START_MS - 2 * DAY_MS }));
+  const sessions = () => runtime.agentSessions(0, START_MS).map(({ id }) => id);
+  assert.deepEqual(sessions(), ['40', '20']);
+  runtime.start();
+  await machine.until(() => sessions().length === 1);
+  assert.deepEqual(host.kvKeys(CLAUDE_SOURCE.sessionKvPrefix), [`${CLAUDE_SOURCE.sessionKvPrefix}20`]);
 });
 
 test('a clock that leaps ahead deletes nothing for a day', async (t) => {
