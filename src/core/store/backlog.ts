@@ -1,6 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { LOCAL_SOURCE, type StoredSignal } from '../../shared/model/signals.js';
-import { writeFileAtomicSync } from '../fs/writeFileAtomic.js';
+import { removeUnfinishedWrites, writeFileAtomicSync } from '../fs/writeFileAtomic.js';
 import { assertValidSignal, type SignalStore } from './contract.js';
 
 /** Beside the database, and only while something waits. */
@@ -33,6 +33,12 @@ export class Backlog {
       for (const [key, value] of values) this.values.set(String(key), value);
     } catch {
       // Mostly there is none. Of a damaged one there is no more to be had.
+    }
+    try {
+      // They hold titles, and no deletion would find them.
+      removeUnfinishedWrites(filePath);
+    } catch {
+      // The next start tries again.
     }
   }
 

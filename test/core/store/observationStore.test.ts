@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { Backlog } from '../../../src/core/store/backlog.js';
@@ -36,4 +37,11 @@ test('refused rows wait in their latest version, and a row that is never taken h
   observations.upsert(signal({ id: 'last', beginMs: 60 }));
   assert.equal(store.count(), 4);
   assert.deepEqual(reports, ['failed', 'failed', 'failed', 'failed', 'ok']);
+});
+
+test('the copy of a backlog that a kill left half written does not stay', (t) => {
+  const folder = tempFolder(t);
+  for (const name of ['backlog.json.4711.tmp', 'config.json']) writeFileSync(path.join(folder, name), '{"rows":[');
+  assert.ok(new Backlog(path.join(folder, 'backlog.json')).isEmpty);
+  assert.deepEqual(readdirSync(folder), ['config.json']);
 });
