@@ -47,9 +47,10 @@ test("a named folder wins, then the shared one, then the project's own; an insta
   assert.match(find(null, true, true), /^message,--demo-dir <folder> is required/);
 });
 
-test('the demo keeps off the real port, and keeps what its profile chose', () => {
-  const { api, ui, telemetry } = demoStartConfig(parseConfig({}), 'en');
-  assert.deepEqual([api.port, ui.language, telemetry.asked], [41_347, 'en', true]);
+test('the demo keeps off the real port and keys, and keeps what its profile chose', () => {
+  const { api, ui, telemetry, notes } = demoStartConfig(parseConfig({}), 'en');
+  assert.deepEqual([api.port, ui.language, telemetry.asked, notes.shortcut], [41_347, 'en', true, '']);
+  assert.equal(demoStartConfig(parseConfig({ notes: { shortcut: 'Alt+D' } }), null).notes.shortcut, 'Alt+D');
 
   const host = (id: string) => ({ id, label: 'Demo', sshAlias: id, user: 'u', home: '/u' });
   const own = { api: { port: 41_338 }, ui: { language: 'de' }, remote: { hosts: [{ ...host('a'), label: 'Mine' }] } };
