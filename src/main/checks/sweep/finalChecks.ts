@@ -1,4 +1,4 @@
-import type { Rule } from './sweep.js';
+import { linesOf, type Rule } from './sweep.js';
 import { json } from './wording.js';
 
 type Counts = Readonly<Record<string, number>>;
@@ -11,7 +11,7 @@ const DASHBOARDS = 10;
 export function finalRules(day: Counts, insights: Counts): Rule[] {
   const remote = Object.fromEntries(REMOTE_TRACKS.map((track) => [track, day[`${track}Remote`] ?? 0]));
   const machines = day['legendSourceEntries'] ?? 0;
-  const faults = insightsRules(insights).flatMap(([holds, text]) => (holds ? [] : [text]));
+  const faults = linesOf(insightsRules(insights));
   return [
     [TRACKS.every((track) => day[track]), `the day view left a track empty: ${json(day)}`],
     [

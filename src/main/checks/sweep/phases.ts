@@ -17,6 +17,7 @@ import { probeRemoteHost, probeSettingsNavigation, probeWifiCard } from './areas
 import { probeRefusedSave, probeUnsavedSetting } from './areas/settingsEdits.js';
 import { probeTheme } from './areas/theme.js';
 import { probeWordmark } from './areas/wordmark.js';
+import { probeAiCompact, probeAiUsage } from './dayView/aiSection.js';
 import { probeAppColumns } from './dayView/appColumns.js';
 import { probeBlockSelection } from './dayView/blockSelection.js';
 import { probeCloud } from './dayView/cloud.js';
@@ -24,6 +25,7 @@ import { probeCost } from './dayView/cost.js';
 import { probeEmptyDay } from './dayView/emptyDay.js';
 import { probeFensterAll } from './dayView/fensterAll.js';
 import { probeFiles } from './dayView/files.js';
+import { probeFilesBox } from './dayView/filesBox.js';
 import { probeGitMarks } from './dayView/gitMarks.js';
 import { probeHeadStrip } from './dayView/headStrip.js';
 import { probeLegend } from './dayView/legend.js';
@@ -31,7 +33,10 @@ import { probeLegendHeads } from './dayView/legendHeads.js';
 import { probeMicrophone } from './dayView/microphone.js';
 import { probeNestedHint } from './dayView/nestedHint.js';
 import { probeNoCodexDay } from './dayView/noCodexDay.js';
+import { probePanelBands } from './dayView/panelBands.js';
+import { probePanelLimits } from './dayView/panelLimits.js';
 import { probePanelScroll } from './dayView/panelScroll.js';
+import { probePanelSearch } from './dayView/panelSearch.js';
 import {
   pictureAgentTooltips,
   pictureApps,
@@ -42,6 +47,7 @@ import {
   pictureWifi,
 } from './dayView/pictures.js';
 import { probeSelection } from './dayView/selection.js';
+import { probeSessionTitles } from './dayView/sessionTitles.js';
 import { probeSharedColours } from './dayView/sharedColours.js';
 import { probeSplitter } from './dayView/splitter.js';
 import { probeSshColumn } from './dayView/sshColumn.js';
@@ -80,12 +86,12 @@ const FIRST_PHASE: readonly Step[] = [
 
   { run: pictureCost, time: 'costMs' },
 
-  // probesb: { run: probeAiCompact, time: 'aiUsageMs' },
-  // probesb: { run: probeAiUsage, reading: 'aiUsage', time: 'aiUsageMs' },
+  { run: probeAiCompact, time: 'aiUsageMs' },
+  { run: probeAiUsage, reading: 'aiUsage', time: 'aiUsageMs' },
 
   { run: probeSplitter },
 
-  // probesb: { run: probeSessionTitles, reading: 'sessionTitles', time: 'sessionTitlesMs' },
+  { run: probeSessionTitles, reading: 'sessionTitles', time: 'sessionTitlesMs' },
 ];
 
 /** The rest of the day view, and two days that lack something. */
@@ -103,10 +109,10 @@ const SECOND_PHASE: readonly Step[] = [
   { run: probeRefusedSave, time: 'pinnedColoursMs' },
   { run: probeFiles, reading: 'files', time: 'filesMs' },
   { run: pictureFiles, time: 'filesMs' },
-  // probesb: { run: probeFilesBox, reading: 'filesBox', time: 'filesBoxMs' },
-  // probesb: { run: probePanelBands, reading: 'panelBands', time: 'panelBandsMs' },
-  // probesb: { run: probePanelSearch, reading: 'panelSearch', time: 'panelSearchMs' },
-  // probesb: { run: probePanelLimits, reading: 'panelLimits', time: 'panelLimitsMs' },
+  { run: probeFilesBox, reading: 'filesBox', time: 'filesBoxMs' },
+  { run: probePanelBands, reading: 'panelBands', time: 'panelBandsMs' },
+  { run: probePanelSearch, reading: 'panelSearch', time: 'panelSearchMs' },
+  { run: probePanelLimits, reading: 'panelLimits', time: 'panelLimitsMs' },
   { run: probeBlockSelection, reading: 'blockSelection', time: 'blockSelectionMs' },
   { run: probeWide, reading: 'wide', time: 'wideMs' },
   { run: pictureApps, time: 'legendMs' },

@@ -14,6 +14,11 @@ export type Probe<Reading = unknown> = (sweep: Sweep) => Promise<Reading>;
 /** What has to hold, and the line for when it does not. */
 export type Rule = readonly [holds: unknown, line: string];
 
+/** The lines of those that are broken. */
+export function linesOf(rules: readonly Rule[]): string[] {
+  return rules.flatMap(([holds, line]) => (holds ? [] : [line]));
+}
+
 /** A chain among other rules: of its own, only the first that is broken is left. */
 export function inTurn(rules: readonly Rule[]): Rule[] {
   return rules.filter(([holds]) => !holds).slice(0, 1);

@@ -3,6 +3,9 @@ import { allInDay, inDay } from './dayKit.js';
 
 // What the probes of the right panel share.
 
+/** That of the single files; the collective changes have a tree of their own. */
+export const FILES_TREE = '.draft .filesbox .ftree:not(.is-bursts)';
+
 /** The colour popover or the key to symbols, a highlight of the legend, the selection, the band: one goes per press. */
 const ESCAPES_FOR_EVERYTHING = 4;
 

@@ -1,6 +1,7 @@
 import { probeCost } from '../../../../src/main/checks/sweep/dayView/cost.js';
 import { probeFiles } from '../../../../src/main/checks/sweep/dayView/files.js';
 import { probeMicrophone } from '../../../../src/main/checks/sweep/dayView/microphone.js';
+import { probeSessionTitles } from '../../../../src/main/checks/sweep/dayView/sessionTitles.js';
 import { probeWifi } from '../../../../src/main/checks/sweep/dayView/wifi.js';
 import { sabotages } from '../sabotage.js';
 
@@ -119,6 +120,41 @@ sabotages(probeFiles, [
       '1 folder blocks carry a native title, which hides the shared tooltip',
       'the richest folder tooltip lists 1 files instead of at least two',
       'the folder tooltip has no total: []',
+    ],
+  },
+]);
+
+sabotages(probeSessionTitles, [
+  {
+    name: 'a session under its first prompt, slipped user bars, a native title and a fold that takes no double click',
+    css: `.tl-col.is-claude .session-user { translate: 2px }
+          .tl-head > .is-claude .is-toggle::before { border-top-color: transparent }
+          .tl-head > .is-codex .tl-agent-icon { width: 20px; height: 20px; flex: none }`,
+    afterEveryDraw: () => {
+      document.querySelector('.tl-head > .is-claude [data-session-id]')?.setAttribute('title', 'Session');
+      document.querySelector<HTMLElement>('.tl-col.is-codex .bar.session')?.style.setProperty('--c', 'red');
+    },
+    inPage: () => {
+      document.addEventListener('dblclick', (event) => event.stopPropagation(), true);
+      document.addEventListener('focusin', () => {
+        const head = document.querySelector('#tooltip strong');
+        if (head?.textContent?.startsWith('Zeitplan')) {
+          head.textContent = 'Claude: Warum rundet der Zeitplan die Pausen falsch?';
+        }
+      });
+    },
+    lines: [
+      /^2 session bands for the 2 session columns of unfolded workspaces, 1 of them not 32 px/,
+      /^1 elements of the day view carry a native title, e.g. \["\w+\.tl-sublane/,
+      'the heads of the Claude and Codex tracks carry 1 tooltips (0 with a workspace folded); they have none',
+      /^folding the sessions of .*Aurora\.Web into one column: .*"before":130,"folded":98,.*"bandFolded":130,/,
+      /^the heads of the sessions of .*Aurora\.Web are not one cell per column under a bracket: .*"bracketColour":false/,
+      /^(\d+) of \1 user bars are not exactly on top of their session block$/,
+      /^no session bar is headed by the title "Zeitplan: Rundung auf Viertelstunden \(WI 6021\)"/,
+      '1 Codex bar(s) differ in colour from the Claude bars of their workspace',
+      /^the logos of the agent heads differ in fill or size: .*"currentColor 20x20"$/,
+      /^a session bar tooltip still carries the "Claude:" prefix/,
+      /^a session bar tooltip is headed by the first prompt instead of the session title/,
     ],
   },
 ]);
