@@ -11,6 +11,7 @@ import {
   validateDayKey,
 } from '../../core/ipc/rangeRequests.js';
 import type { TrackerRuntime } from '../../core/runtime/trackerRuntime.js';
+import { ANALYTICS_FAILED } from '../../shared/analytics/constants.js';
 import { configSourceLabels } from '../../shared/config/recordingSetup.js';
 import type { BilingualText } from '../../shared/i18n/texts.js';
 import { accept } from './answers.js';
@@ -83,10 +84,6 @@ const USAGE_FAILED: BilingualText = {
 const ACTIVE_TIME_FAILED: BilingualText = {
   de: 'Die aktive Zeit der Woche konnte nicht gelesen werden',
   en: 'The active time of the week could not be read',
-};
-const ANALYTICS_FAILED: BilingualText = {
-  de: 'Die Auswertungen konnten nicht berechnet werden',
-  en: 'The insights could not be computed',
 };
 const TOPICS_FAILED: BilingualText = {
   de: 'Die Themenblöcke des Tages konnten nicht berechnet werden',

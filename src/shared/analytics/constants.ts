@@ -13,3 +13,9 @@ export const ANALYTICS_FOCUS_MIN_MS = 1_500_000;
 /** Names of applications in a day's numbers. They are data in every language; the window translates them. */
 export const REDACTED_APP = 'geschwärzt';
 export const UNKNOWN_APP = 'unbekannt';
+
+/** How the rejection of a computation that failed as a whole begins. */
+export const ANALYTICS_FAILED = {
+  de: 'Die Auswertungen konnten nicht berechnet werden',
+  en: 'The insights could not be computed',
+};

@@ -1,4 +1,5 @@
 import { isSameRange, previousRange } from '../../../shared/analytics/aggregate/ranges.js';
+import { ANALYTICS_FAILED } from '../../../shared/analytics/constants.js';
 import type { DayRange, RangeAnalytics } from '../../../shared/analytics/rangeAnalytics.js';
 import { t } from '../../../shared/i18n/texts.js';
 import { isShuttingDownError } from '../../../shared/model/shuttingDown.js';
@@ -19,9 +20,11 @@ export interface PeriodState {
 /** What a load has come to: its start, the answer for its range or its failure, and the end of its comparison. */
 export type LoadStep = 'started' | 'answered' | 'failed' | 'compared';
 
+const NOTHING_LOADED: PeriodState = { current: null, previous: null, loading: false, error: null };
+
 /** Fetches a range and then the period before it. Only the newest load changes anything. */
 export class PeriodLoader {
-  #state: PeriodState = { current: null, previous: null, loading: false, error: null };
+  #state: PeriodState = NOTHING_LOADED;
   #newest: DayRange | null = null;
   #done = Promise.resolve();
 
@@ -45,6 +48,12 @@ export class PeriodLoader {
       this.#done = this.#fetch(range, refresh);
     }
     return this.#done;
+  }
+
+  /** Drops the result, and that of a load under way. */
+  forget(): void {
+    this.#state = NOTHING_LOADED;
+    this.#newest = null;
   }
 
   async #fetch(range: DayRange, refresh: boolean): Promise<void> {
@@ -83,7 +92,7 @@ export function previousView({ previous }: PeriodState, hideWeekends: boolean): 
 
 function loadErrorText(error: unknown): string {
   const text = errorText(error);
-  if (isShuttingDownError(error)) return text;
+  if (isShuttingDownError(error) || text.startsWith(t(ANALYTICS_FAILED))) return text;
   return t({
     de: `Die Auswertung konnte nicht berechnet werden: ${text}`,
     en: `The insights could not be computed: ${text}`,

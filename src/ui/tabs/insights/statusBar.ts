@@ -1,7 +1,7 @@
 import { dayCount, formatRangeLabel } from '../../../shared/analytics/aggregate/dayKeys.js';
 import { isWeekendOnly, previousRange } from '../../../shared/analytics/aggregate/ranges.js';
-import { hasAnyData } from '../../../shared/analytics/aggregate/totals.js';
-import type { DayRange } from '../../../shared/analytics/rangeAnalytics.js';
+import { hasAnyData, isComparablePeriod } from '../../../shared/analytics/aggregate/totals.js';
+import type { DayRange, RangeAnalytics } from '../../../shared/analytics/rangeAnalytics.js';
 import { formatClock } from '../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../shared/i18n/texts.js';
 import { append, el } from '../../shared/elements.js';
@@ -81,19 +81,25 @@ function statusParts(range: DayRange, { loading, current, previous }: PeriodStat
   if (loading) return [...parts, t(days >= MANY_DAYS ? COMPUTING_LONG : COMPUTING)];
   if (current === null || previous === null) return parts;
   const time = formatClock(current.computedAtMs);
-  return [...parts, t({ de: `berechnet um ${time}`, en: `computed at ${time}` }), t(comparisonText(range, previous))];
+  return [...parts, t({ de: `berechnet um ${time}`, en: `computed at ${time}` }), t(comparisonText(current, previous))];
 }
 
-function comparisonText(range: DayRange, previous: NonNullable<PeriodState['previous']>): BilingualText {
+function comparisonText(current: RangeAnalytics, previous: NonNullable<PeriodState['previous']>): BilingualText {
   if (previous === 'failed') return { de: 'Vergleich nicht verfügbar', en: 'comparison not available' };
-  const { fromDayKey, toDayKey } = previousRange(range);
+  const { fromDayKey, toDayKey } = previousRange(current);
   const span = formatRangeLabel(fromDayKey, toDayKey);
   if (previous === 'pending') {
     return { de: `Vergleich mit ${span} wird berechnet …`, en: `computing the comparison with ${span} …` };
   }
-  return hasAnyData(previous.days)
+  if (!hasAnyData(previous.days)) {
+    return { de: `für ${span} gibt es keine Daten zum Vergleich`, en: `there is no data for ${span} to compare with` };
+  }
+  return isComparablePeriod(previous.days, current.days)
     ? { de: `Pfeile: Vergleich mit ${span}`, en: `arrows: compared with ${span}` }
-    : { de: `für ${span} gibt es keine Daten zum Vergleich`, en: `there is no data for ${span} to compare with` };
+    : {
+        de: `für ${span} gibt es zu wenige Daten zum Vergleich`,
+        en: `there is too little data for ${span} to compare with`,
+      };
 }
 
 function failedDaysText(days: number): string {

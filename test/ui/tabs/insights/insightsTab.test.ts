@@ -55,7 +55,7 @@ test('the period is drawn before its comparison, and only the newest load counts
   asked[0]?.answer();
   (await request(2)).answer();
   await computed(page);
-  assert.match(await status(page), /7 Tage · berechnet um 14:00 · Pfeile: Vergleich mit/);
+  assert.match(await status(page), /7 Tage · berechnet um 14:00 · .*Vergleich/);
   assert.ok((await status(page)).startsWith(formatRangeLabel(lastWeek.fromDayKey, lastWeek.toDayKey)));
   assert.match((await textsOf(page, '.first-drawing .ins-kpi-delta')).join(), /^[^…]+$/);
   assert.equal(asked.length, 3);
@@ -210,4 +210,28 @@ test('in a sweep every dashboard is built and drawn, over a full period and over
       ...{ pendingDeltas: 0, days: 14, failedDays: 0, previousDays: 14, brainBand: 1, brainLimited: 0 },
     });
   }
+});
+
+test('the status promises no arrows that the tiles do not have, and a failure is said once', async () => {
+  const failure = 'Die Auswertungen konnten nicht berechnet werden: locked';
+  let recordedSince: string | null = '';
+  const page = await stage.open({
+    answers: insightsAnswers((request) =>
+      recordedSince === null ? Promise.reject(new Error(failure)) : workingWeeks(request, recordedSince),
+    ),
+  });
+  await storeChoices(page, { 'insights.range.v1': JSON.stringify(SEPTEMBER) });
+  await openInsights(page);
+  await computed(page);
+  assert.match(await status(page), /Pfeile: Vergleich mit 01\.08\./);
+
+  recordedSince = '2025-08-13';
+  await click(page, '[data-focus="recompute"]');
+  await computed(page);
+  assert.match(await status(page), /zu wenige Daten zum Vergleich$/);
+
+  recordedSince = null;
+  await click(page, '[data-focus="recompute"]');
+  await page.appears('.ins-messages .is-error');
+  assert.deepEqual(await textsOf(page, '.ins-messages'), [failure]);
 });
