@@ -95,6 +95,7 @@ export class App {
         if (tab === 'heute') this.#demo?.setCurrentDay(heute.dayKey);
         this.#report(tab, result);
       };
+      area.onDeleted = () => this.#forgetRecorded(tab);
     }
     heute.onOpenTab = (tab) => this.select(tab);
     heute.onOpenSettings = (section) => this.#openSettings(section);
@@ -105,6 +106,15 @@ export class App {
     };
     einstellungen.onTelemetryChange = (consent) => this.#consent.draw(consent);
     this.#markUnsavedEdits();
+  }
+
+  #forgetRecorded(deleter: UiTab): void {
+    for (const tab of UI_TABS) {
+      const area: Area = this.#areas[tab];
+      area.forgetRecorded?.();
+    }
+    // A deletion takes seconds, in which the user may have gone on.
+    if (this.#tab !== null && this.#tab !== deleter) void this.select(this.#tab);
   }
 
   /** Edits stay in the settings while another area is shown; the rail reminds of them. */

@@ -26,6 +26,10 @@ export interface Area {
   deactivate(): void;
   /** Told to every area on each change. One that is not on screen only remembers it. */
   setWindowHidden?(hidden: boolean): void;
+  /** Something recorded was deleted: the area drops whatever it keeps of any day, and what is on its way. */
+  forgetRecorded?(): void;
+  /** Hears that the area may have deleted something recorded. */
+  onDeleted?: (() => void) | null;
 }
 
 /** Opens a section of the settings, such as `g:brain`. */

@@ -55,11 +55,13 @@ export class AskSession {
   /** `model` is named where the answer names none. */
   async ask(question: string, period: AskPeriod, model: string): Promise<void> {
     const periodKey = periodKeyOf(period);
-    this.#out.set(periodKey, { question, sinceMs: Date.now() });
+    const out = { question, sinceMs: Date.now() };
+    this.#out.set(periodKey, out);
     this.#onChange();
     const outcome = await tracker
       .askBrain(question, period.fromDayKey, period.toDayKey)
       .catch((error) => ({ ok: false as const, ...brainFailureOf(error) }));
+    if (this.#out.get(periodKey) !== out) return;
     if (outcome.ok) {
       const { answer: text, facts } = outcome.value;
       const kept = { periodKey, question, text, facts, meta: metaOf(outcome.value, model) };
@@ -67,6 +69,13 @@ export class AskSession {
     }
     this.#failure = outcome.ok ? null : { periodKey, question, message: outcome.message, problem: outcome.problem };
     this.#out.delete(periodKey);
+    this.#onChange();
+  }
+
+  /** Drops the answers, also those that are still to come. */
+  forget(): void {
+    this.#answers = [];
+    this.#out.clear();
     this.#onChange();
   }
 }

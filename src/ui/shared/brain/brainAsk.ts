@@ -65,6 +65,11 @@ export class BrainAsk {
     if (this.#box) this.#box.periodKey = null;
   }
 
+  /** Answers quote what was recorded. */
+  forgetAnswers(): void {
+    this.#session.forget();
+  }
+
   async #fill(box: Box, body: HTMLElement, period: AskPeriod, texts: AskBoxTexts): Promise<void> {
     // Settings that cannot be read say so in their own card, to which the setup view leads.
     const settings = await tracker.getBrainSettings().catch(() => null);

@@ -18,6 +18,7 @@ const LICENCES = {
 /** The area that tells what lies on this computer and how each source is doing, pauses the recording and deletes. */
 export class DataTab implements DataArea {
   onRendered: DataArea['onRendered'] = null;
+  onDeleted: (() => void) | null = null;
   /** Outlives the drawings, so that a screen reader hears an outcome. */
   readonly #live = el('div', 'sr-only');
   readonly #pause = new PauseCard((status) => this.setStatus(status));
@@ -25,6 +26,7 @@ export class DataTab implements DataArea {
   readonly #database = el('section', 'card');
   readonly #deletion = new DeletionCard({
     tell: (message) => this.#tell(message),
+    deleted: () => this.onDeleted?.(),
     ended: async (outcome, info) => {
       this.#info = info ?? this.#info;
       this.#tell(outcome);

@@ -26,6 +26,8 @@ const NOTHING_STORED = { de: 'In diesem Bereich ist nichts gespeichert.', en: 'N
 export interface DeletionListener {
   /** Sets or clears the banner of the area. */
   tell(message: Message | null): void;
+  /** Also after a failure: the rows may be gone although a copy of them is not. */
+  deleted(): void;
   /** However it ended; `info` when something was deleted. */
   ended(outcome: Message | null, info?: UiDataInfo): Promise<void>;
 }
@@ -105,7 +107,7 @@ export class DeletionCard {
     if (!(await askToConfirm(question, t({ de: 'Löschen', en: 'Delete' })))) return { outcome: null };
     // It waits for the scans that are running.
     this.#spinner.hidden = false;
-    const deleted = await tracker.deleteData(request);
+    const deleted = await tracker.deleteData(request).finally(() => this.listener.deleted());
     if (!deleted.ok) return { outcome: { kind: 'error', text: deleted.message } };
     return { outcome: deletionOutcome(scope, deleted.value), info: deleted.value.info };
   }

@@ -163,6 +163,14 @@ export class DayView implements DayViewHost {
     void this.#feed.setWindowHidden(isHidden);
   }
 
+  /** The next activation draws from nothing. */
+  forgetRecorded(): void {
+    this.#feed.day = null;
+    this.simpleView.forgetRecorded();
+    this.drawn = new DrawState();
+    clear(this.panel);
+  }
+
   /** The day that the next activation shows. */
   startOn(dayKey: string): void {
     this.#feed.dayKey = dayKey;

@@ -58,6 +58,10 @@ export class DayViewTab implements DayViewArea {
     this.#view.setWindowHidden(hidden);
   }
 
+  forgetRecorded(): void {
+    this.#view.forgetRecorded();
+  }
+
   load(dayKey: string): Promise<void> {
     return this.#view.load(dayKey);
   }

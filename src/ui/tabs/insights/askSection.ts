@@ -42,6 +42,10 @@ export class AskSection {
     this.#box.invalidate();
   }
 
+  forgetAnswers(): void {
+    this.#box.forgetAnswers();
+  }
+
   draw({ fromDayKey, toDayKey }: DayRange): void {
     const { section, summary, body } = this.#band;
     const days = dayCount(fromDayKey, toDayKey);

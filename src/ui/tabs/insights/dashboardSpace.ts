@@ -42,6 +42,12 @@ export class DashboardSpace {
     this.#context?.surface.drawAll();
   }
 
+  clear(): void {
+    this.#context?.surface.dispose();
+    this.#context = null;
+    this.element.replaceChildren();
+  }
+
   setPrevious(previous: PreviousView): void {
     if (previous !== 'pending') this.#context?.setPrevious(previous);
   }

@@ -89,6 +89,12 @@ export class InsightsTab implements InsightsArea {
     hideTooltip();
   }
 
+  forgetRecorded(): void {
+    this.#loader.forget();
+    this.#space.clear();
+    this.#ask.forgetAnswers();
+  }
+
   #chooseDays(entered: DayRange): void {
     const { clamped, ...range } = normalizeRange(entered, todayKey(), ANALYTICS_MAX_DAYS);
     this.#choosePeriod(CUSTOM_RANGE, range, clamped ? shortenedText(range) : null);

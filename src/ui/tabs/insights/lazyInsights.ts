@@ -25,6 +25,10 @@ export class LazyInsights implements InsightsArea {
     this.#tab?.deactivate();
   }
 
+  forgetRecorded(): void {
+    this.#tab?.forgetRecorded?.();
+  }
+
   setEnvironment(environment: Parameters<InsightsArea['setEnvironment']>[0]): void {
     this.#environment = environment;
   }

@@ -44,7 +44,7 @@ export interface SettingsFrame {
   /** A host was put into the working copy: shows its connection. */
   hostAdded(host: RemoteHost): void;
   /** A saved host was removed, which left this configuration: takes over its hosts and shows this computer. */
-  hostRemoved(saved: TrackerConfig): void;
+  hostRemoved(saved: TrackerConfig, withSignals: boolean): void;
 }
 
 /** What a card drew, for the render report. */

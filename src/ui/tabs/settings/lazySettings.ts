@@ -10,6 +10,7 @@ export class LazySettings implements SettingsArea {
   onRendered: SettingsArea['onRendered'] = null;
   onDirtyChange: SettingsArea['onDirtyChange'] = null;
   onTelemetryChange: SettingsArea['onTelemetryChange'] = null;
+  onDeleted: (() => void) | null = null;
   #tab: SettingsTab | null = null;
   #environment: StartFacts | null = null;
   #isSelected = false;
@@ -37,6 +38,10 @@ export class LazySettings implements SettingsArea {
     this.#tab?.setWindowHidden(hidden);
   }
 
+  forgetRecorded(): void {
+    this.#tab?.forgetRecorded();
+  }
+
   setEnvironment(environment: StartFacts): void {
     this.#environment = environment;
     this.#tab?.setEnvironment(environment);
@@ -54,6 +59,7 @@ export class LazySettings implements SettingsArea {
     tab.onRendered = (result) => this.onRendered?.(result);
     tab.onDirtyChange = (isDirty) => this.onDirtyChange?.(isDirty);
     tab.onTelemetryChange = (consent) => this.onTelemetryChange?.(consent);
+    tab.onDeleted = () => this.onDeleted?.();
     tab.setWindowHidden(this.#isWindowHidden);
     if (this.#environment) tab.setEnvironment(this.#environment);
     return tab;

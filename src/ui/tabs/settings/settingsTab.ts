@@ -26,6 +26,7 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
   onRendered: SettingsArea['onRendered'] = null;
   onDirtyChange: SettingsArea['onDirtyChange'] = null;
   onTelemetryChange: SettingsArea['onTelemetryChange'] = null;
+  onDeleted: (() => void) | null = null;
   readonly environment: Environment = {
     isPackaged: false,
     platform: '',
@@ -79,6 +80,10 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
 
   setWindowHidden(hidden: boolean): void {
     this.#remote.setWindowHidden(hidden);
+  }
+
+  forgetRecorded(): void {
+    this.#brain.forgetAnswers();
   }
 
   show(section: string): void {
@@ -136,7 +141,8 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
     this.render(navKey('connection'));
   }
 
-  hostRemoved({ remote }: TrackerConfig): void {
+  hostRemoved({ remote }: TrackerConfig, withSignals: boolean): void {
+    if (withSignals) this.onDeleted?.();
     this.#copy?.takeSaved({ remote });
     this.#view.pickMachine(LOCAL);
     this.render();

@@ -16,7 +16,7 @@ type DayVersion = Pick<UiDay, 'dayKey' | 'version'>;
 export class DayAnswer<Value> {
   #dayKey = '';
   #last: (KnownAnswer<Value> & { readonly version: UiDay['version']; readonly atMs: number }) | null = null;
-  readonly #pendingDays = new Set<string>();
+  #pendingDays = new Set<string>();
   #later: ReturnType<typeof setTimeout> | undefined;
 
   /**
@@ -43,19 +43,20 @@ export class DayAnswer<Value> {
     return known;
   }
 
-  /** The next `read` of a changed day asks without waiting for the interval. */
-  endInterval(): void {
-    this.#last &&= { ...this.#last, atMs: Number.NEGATIVE_INFINITY };
+  /** Drops the last answer and those on their way. */
+  forget(): void {
+    this.#last = null;
+    this.#pendingDays = new Set();
   }
 
   async #ask({ dayKey, version }: DayVersion): Promise<void> {
-    this.#pendingDays.add(dayKey);
+    const pendingDays = this.#pendingDays.add(dayKey);
     const answer = await this.load(dayKey).then(
       (value) => ({ value, message: '' }),
       (error) => ({ value: null, message: errorText(error) }),
     );
-    this.#pendingDays.delete(dayKey);
-    if (dayKey !== this.#dayKey) return;
+    pendingDays.delete(dayKey);
+    if (dayKey !== this.#dayKey || pendingDays !== this.#pendingDays) return;
     this.#last = { ...answer, version, atMs: performance.now() };
     this.onChange();
   }

@@ -22,6 +22,11 @@ export class DayTopics {
     this.#known = null;
   }
 
+  /** Deleted topics must not go out with the next proposal. */
+  forget(): void {
+    this.shown('');
+  }
+
   evaluated(summary: DaySummary): void {
     this.#settle({ kind: 'ready', topics: proposalTopicsOf(summary) });
   }

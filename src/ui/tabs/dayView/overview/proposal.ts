@@ -90,6 +90,11 @@ export class BookingProposal {
     );
   }
 
+  forget(): void {
+    this.#kept = null;
+    this.#drawSection();
+  }
+
   #statusOf(kept: KeptProposal | null, propose: HTMLButtonElement): HTMLElement[] {
     this.#waiting?.stop();
     if (kept?.out) {

@@ -61,6 +61,11 @@ export class SidePane {
     this.#brain.invalidate();
   }
 
+  forget(): void {
+    this.#brain.forgetAnswers();
+    this.#proposal.forget();
+  }
+
   show(dayKey: string): void {
     const { body, figure } = this.#band;
     const card = this.#brain.card(

@@ -51,10 +51,14 @@ export class SimpleView {
     append(this.element, this.#column, append(this.#paneFrame, this.#pane.element));
   }
 
-  /** While the day view was away, an assistant may have been set up or a part of the day deleted. */
+  /** While the day view was away, an assistant may have been set up. */
   invalidate(): void {
     this.#pane.invalidate();
-    this.#blocks.endInterval();
+  }
+
+  forgetRecorded(): void {
+    for (const keeper of [this.#figures, this.#blocks, this.#topics, this.#pane]) keeper.forget();
+    this.#column.replaceChildren();
   }
 
   /** Asks for the answers that are missing, and has the view drawn again when they come. */

@@ -18,6 +18,7 @@ export class BrainCard {
   readonly #card = card('brain', t({ de: 'Deine KI', en: 'Your AI' })).card;
   readonly #body = append(el('div', 'brain-block'), el('p', 'banner', t({ de: 'wird geladen…', en: 'loading…' })));
   #state: CardState | null = null;
+  #benches: readonly (QuestionBench | ProposalBench)[] = [];
 
   constructor() {
     this.#card.classList.add('brain-card');
@@ -48,20 +49,24 @@ export class BrainCard {
     return this.#card;
   }
 
+  forgetAnswers(): void {
+    for (const bench of this.#benches) bench.forget();
+  }
+
   #fill(settings: BrainSettingsView): CardState {
     const state = new CardState(settings, {
       draw: () => {
-        for (const part of [setup, ...benches]) part.draw();
+        for (const part of [setup, ...this.#benches]) part.draw();
       },
       saved: () => this.onChange?.(),
     });
     const setup: BrainSetup = new BrainSetup(state);
-    const benches: readonly (QuestionBench | ProposalBench)[] = [new QuestionBench(state), new ProposalBench(state)];
+    this.#benches = [new QuestionBench(state), new ProposalBench(state)];
     this.#body.before(state.live);
     this.#body.replaceChildren(
       ...introduction(),
       setup.element,
-      technicalDetails(benches.map(({ element }) => element)),
+      technicalDetails(this.#benches.map(({ element }) => element)),
     );
     return state;
   }

@@ -80,6 +80,11 @@ export class QuestionBench {
     this.#hint.textContent = t(this.state.settings.model === '' ? CONNECT_FIRST : limit);
   }
 
+  forget(): void {
+    this.#request.dropAnswer();
+    this.#answers.replaceChildren();
+  }
+
   async #ask(): Promise<void> {
     const question = this.#question.value.trim();
     if (question === '') {
@@ -133,6 +138,11 @@ export class ProposalBench {
     this.#hint.hidden = this.state.settings.model !== '';
   }
 
+  forget(): void {
+    this.#request.dropAnswer();
+    this.#result.replaceChildren();
+  }
+
   async #saveExport(exportFile: string): Promise<void> {
     const saved = t({ de: 'Buchungsexport gespeichert.', en: 'Bookings export saved.' });
     this.#request.message.show(await this.state.save(() => ({ exportFile }), saved));
@@ -171,7 +181,12 @@ class BenchRequest {
     this.cancel.hidden = request !== this.kind;
   }
 
-  /** Null when it failed. */
+  /** Of the request that is out. */
+  dropAnswer(): void {
+    this.#isCancelled = true;
+  }
+
+  /** Null when it failed or is not wanted any more. */
   async send<Value>(call: () => Promise<BrainResult<Value>>): Promise<Value | null> {
     const { state, kind } = this;
     let value: Value | null = null;
@@ -181,7 +196,7 @@ class BenchRequest {
       const answer = await call();
       if (!answer.ok && !this.#isCancelled) return { kind: 'error', text: answer.message };
       state.announce(answer.ok ? t(REQUEST_TEXTS[kind].done) : answer.message);
-      if (answer.ok) value = answer.value;
+      if (answer.ok && !this.#isCancelled) value = answer.value;
       return null;
     });
     if (failure) this.message.show(failure);

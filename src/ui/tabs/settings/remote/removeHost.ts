@@ -45,7 +45,7 @@ export async function removeHost({ frame, host }: HostView): Promise<boolean> {
   const deletesSignals = await askToConfirm(tf(DELETE_SIGNALS, name));
   const answer = await answerOf(tracker.removeRemoteHost(host.id, deletesSignals));
   frame.message(answer.ok ? removedMessage(name, answer.value) : { kind: 'error', text: answer.message });
-  if (answer.ok) frame.hostRemoved(answer.value.config);
+  if (answer.ok) frame.hostRemoved(answer.value.config, deletesSignals);
   else frame.updateDirty();
   return answer.ok;
 }

@@ -48,9 +48,11 @@ test('a change inside the interval is asked for when the interval is over, witho
   assert.equal(requests.length, 2);
 
   await answer(1, 'second');
-  kept.endInterval();
-  show('today', 'after a deletion');
-  assert.equal(requests.length, 3);
+  kept.forget();
+  assert.equal(show('today', 'after a deletion'), null);
+  kept.forget();
+  await answer(2, 'deleted on its way');
+  assert.deepEqual([show('today', 'after another'), requests.length], [null, 4]);
 });
 
 test('the wait for the topics of a day ends with them, with its failure, with another day or in time', async (t) => {
