@@ -103,7 +103,7 @@ export class DeletionCard {
     if (!count.ok) return { outcome: { kind: 'error', text: count.message } };
     if (count.value.rows === 0 && count.value.notes === 0)
       return { outcome: { kind: 'warn', text: t(NOTHING_STORED) } };
-    const question = deletionQuestion(scope, count.value, request.notes === true);
+    const question = deletionQuestion(scope, count.value, request.notes === true, request);
     if (!(await askToConfirm(question, t({ de: 'Löschen', en: 'Delete' })))) return { outcome: null };
     // It waits for the scans that are running.
     this.#spinner.hidden = false;

@@ -1,6 +1,7 @@
 import type { DataCount, DeleteScope, DeletionReport } from '../../../shared/bridge/data.js';
+import type { MsRange } from '../../../shared/bridge/trackerApi.js';
 import { formatCount } from '../../../shared/i18n/formatters.js';
-import { type BilingualText, t } from '../../../shared/i18n/texts.js';
+import { type BilingualText, dateTimeFormat, getLanguage, t } from '../../../shared/i18n/texts.js';
 import type { Message } from '../../shared/message.js';
 
 const WHERE: Readonly<Record<DeleteScope, BilingualText>> = {
@@ -30,13 +31,19 @@ const MARKS_NOT_SET = {
 };
 
 /** Names all that would go, in paragraphs. */
-export function deletionQuestion(scope: DeleteScope, count: DataCount, withNotes: boolean): string {
+export function deletionQuestion(
+  scope: DeleteScope,
+  count: DataCount,
+  withNotes: boolean,
+  { fromMs, toMs }: Partial<MsRange> = {},
+): string {
   const question = {
     de: `${formatCount(count.rows)} Zeilen ${WHERE[scope].de} endgültig löschen?`,
     en: `Permanently delete ${counted(count.rows, 'row', 'rows')} ${WHERE[scope].en}?`,
   };
   const besides = scope === 'all' ? [ALL_BACKUPS, READ_MARKS] : [LATER_BACKUPS];
-  return [question, notesToGo(withNotes, count.notes), ...besides].map(t).join('\n\n');
+  const days = scope === 'range' && fromMs !== undefined && toMs !== undefined ? [periodInWords({ fromMs, toMs })] : [];
+  return [question, ...days, notesToGo(withNotes, count.notes), ...besides].map(t).join('\n\n');
 }
 
 export function deletionOutcome(scope: DeleteScope, report: Omit<DeletionReport, 'info'>): Message {
@@ -53,6 +60,12 @@ export function deletionOutcome(scope: DeleteScope, report: Omit<DeletionReport,
   if (seededAtNow) sentences.push(MARKS_SET);
   if (willComeBack) sentences.push(MARKS_NOT_SET);
   return { kind: willComeBack ? 'warn' : 'ok', text: sentences.map(t).join(' ') };
+}
+
+/** With the month by name: whoever typed day and month in another region's order sees it here. */
+function periodInWords({ fromMs, toMs }: MsRange): BilingualText {
+  const days = dateTimeFormat({ dateStyle: 'long' }, getLanguage()).formatRange(fromMs, toMs - 1);
+  return { de: `Zeitraum: ${days}`, en: `Period: ${days}` };
 }
 
 function notesToGo(withNotes: boolean, count: number): BilingualText {

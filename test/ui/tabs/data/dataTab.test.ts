@@ -41,6 +41,7 @@ test('a deletion counts, asks, and takes exactly the days that were typed', asyn
   const top = (await cardTop()) ?? 0;
   await click(page, '[data-focus="delete-range"]');
   await page.appears('.confirm-dialog');
+  assert.match((await textOf(page, '.confirm-dialog')) ?? '', /Zeitraum: 0?5\.\s?–\s?0?6\. September 2026/);
   assert.ok(Math.abs(((await cardTop()) ?? 0) - top) < 2, 'the page stays where it is');
   await page.appears('[data-focus="delete-all"]:disabled');
   await click(page, '.confirm-dialog .btn:not(.btn-primary)');
