@@ -95,6 +95,7 @@ export function createAssistant(folder: string, cipher: Cipher): Assistant {
         dayKey: dayKeyOf(dayStartMs),
         candidates: candidates.length,
         periods: prompt.periods,
+        ...(prompt.cutAtMs !== undefined && { cutAtMs: prompt.cutAtMs }),
         digest: candidates.length === 0 ? prompt.digest : [...prompt.digest, '', targets],
       };
     },

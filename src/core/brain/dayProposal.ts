@@ -8,7 +8,7 @@ import type { BrainCallFacts, BrainProposal } from '../../shared/bridge/assistan
 import { attributeDay, dayLabel, evidenceOf, type RecordedDay } from './recordedDay.js';
 
 /** All that a proposal needs of its day: the rows can go while the model thinks. */
-export interface BrainDayPrompt extends Pick<BrainProposal, 'digest' | 'periods'> {
+export interface BrainDayPrompt extends Pick<BrainProposal, 'cutAtMs' | 'digest' | 'periods'> {
   readonly dayStartMs: number;
   readonly dayEndMs: number;
   readonly candidates: readonly BrainCandidate[];
@@ -20,12 +20,13 @@ export type BrainDayResult = Pick<BrainProposal, 'blocks' | 'problems'> & BrainC
 
 export function prepareBrainDay(recorded: RecordedDay, candidates: readonly BrainCandidate[]): BrainDayPrompt {
   const day = attributeDay(recorded);
-  const { dayStartMs, dayEndMs } = day;
+  const { dayStartMs, dayEndMs, cutAtMs = dayEndMs } = day;
   const { minutes, digest } = evidenceOf(day);
   const periods = workPeriods(minutes, { gridOriginMs: dayStartMs }).filter(isBookable);
   return {
     dayStartMs,
     dayEndMs,
+    ...(cutAtMs < dayEndMs && { cutAtMs: Math.max(cutAtMs, dayStartMs) }),
     candidates,
     messages: buildBrainMessages({ dayLabel: dayLabel(dayStartMs), dayStartMs, periods, digest, candidates }),
     digest,

@@ -53,6 +53,8 @@ export interface BrainProposal extends BrainCallFacts {
   /** How many targets it could choose from. */
   readonly candidates: number;
   readonly periods: readonly { readonly beginMs: number; readonly endMs: number; readonly presentMinutes: number }[];
+  /** The day has too many rows: the model saw none that begins from here on. */
+  readonly cutAtMs?: number;
   /** The lines that were sent. */
   readonly digest: readonly string[];
 }

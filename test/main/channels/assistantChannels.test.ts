@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
 import { createAssistant } from '../../../src/core/brain/assistant.js';
 import { DEFAULT_BRAIN_SETTINGS } from '../../../src/core/brain/settingsStore.js';
+import { MAX_DAY_SIGNALS } from '../../../src/core/ipc/uiDay.js';
 import { FakeShell } from '../../../src/shell/fake/fakeShell.js';
 import { chatAnswer, type ModelAnswer, modelServer, stalling } from '../../support/modelServer.js';
 import { signal } from '../../support/signals.js';
@@ -19,7 +20,7 @@ async function setUp(t: TestContext, ...answers: readonly ModelAnswer[]) {
   const save = (change = {}) =>
     window.ask('brain:save', { ...DEFAULT_BRAIN_SETTINGS, baseUrl: url, model: 'm', ...change });
   await save();
-  return { ask: window.ask, save, heard };
+  return { ask: window.ask, store: window.runtime.store, save, heard };
 }
 
 test('an answer comes with exactly the facts that went out', async (t) => {
@@ -54,6 +55,15 @@ test('a proposal names the topics of the window, and one that cannot be made sen
     assert.match(refused.ok ? '' : `${refused.problem} ${refused.message}`, expected);
   }
   assert.equal(heard.length, 1);
+});
+
+test('a proposal says from when on a day of too many rows is missing', async (t) => {
+  const { ask, store } = await setUp(t, chatAnswer('{"blocks":[]}'));
+  const scan = (index: number) =>
+    signal({ id: `${index}`, type: 'wifi.scan', beginMs: WORK.endMs + index, endMs: null });
+  store.upsertMany(Array.from({ length: MAX_DAY_SIGNALS }, (_, index) => scan(index)));
+  const result = await ask('brain:propose', { dayKey: DAY });
+  assert.equal(result.ok && result.value.cutAtMs, WORK.endMs + MAX_DAY_SIGNALS - 1);
 });
 
 test('one wish to cancel ends everything that the assistant still works on, and nothing later', async (t) => {

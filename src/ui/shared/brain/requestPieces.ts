@@ -1,4 +1,5 @@
-import type { BrainProblem, ProposedBlock } from '../../../shared/bridge/assistant.js';
+import type { BrainProblem, BrainProposal, ProposedBlock } from '../../../shared/bridge/assistant.js';
+import { formatClock } from '../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../shared/i18n/texts.js';
 import { append, el } from '../elements.js';
 import { errorText } from '../errorText.js';
@@ -118,4 +119,15 @@ export function sentFold(sent: string, focusKey: string, ...remarks: readonly st
     ...remarks.map((remark) => el('p', 'hint', remark)),
     el('pre', 'is-selectable', sent),
   );
+}
+
+/** Says that a proposal does not cover its whole day. */
+export function cutWarning({ cutAtMs }: BrainProposal): HTMLElement | false {
+  if (cutAtMs === undefined) return false;
+  const clock = formatClock(cutAtMs);
+  const text = t({
+    de: `Der Tag hat zu viele Signale für einen Vorschlag. Was ab ${clock} aufgezeichnet wurde, fehlt darin.`,
+    en: `The day has too many signals for one proposal. What was recorded from ${clock} on is missing from it.`,
+  });
+  return el('p', 'banner is-warn', text);
 }

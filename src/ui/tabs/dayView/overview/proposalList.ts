@@ -1,20 +1,22 @@
 import { proposalCsv } from '../../../../shared/brain/proposalCsv.js';
 import type { BrainProposal, ProposedBlock } from '../../../../shared/bridge/assistant.js';
 import { getLanguage, t } from '../../../../shared/i18n/texts.js';
-import { copyControl, proposedTarget, sentFold } from '../../../shared/brain/requestPieces.js';
+import { copyControl, cutWarning, proposedTarget, sentFold } from '../../../shared/brain/requestPieces.js';
 import { append, el } from '../../../shared/elements.js';
 import { keyed, keyedButton } from '../../../shared/focusKeys.js';
 import { attachHint } from '../../../shared/tooltip.js';
 import { bookButton } from './booking.js';
 import { clockCell, clockRange } from './sheet.js';
 
-export function proposalList({ dayKey, blocks, problems, digest }: BrainProposal): HTMLElement {
+export function proposalList(proposal: BrainProposal): HTMLElement {
+  const { dayKey, blocks, problems, digest } = proposal;
   const shown =
     blocks.length === 0
       ? [el('p', 'hint', t({ de: 'Deine KI hat keine Blöcke vorgeschlagen.', en: 'Your AI proposed no blocks.' }))]
       : [append(el('div'), listHead(blocks), append(el('ol'), ...blocks.map(blockRow))), calendarAction(dayKey)];
   return append(
     el('div', 'simple-proposal-list'),
+    cutWarning(proposal),
     ...shown,
     problems.length > 0 && problemsFold(problems),
     sentFold(digest.join('\n'), 'proposal-sent'),

@@ -3,7 +3,7 @@ import { formatCount, formatDayLong, formatRange } from '../../../../shared/i18n
 import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
 import { answerView } from '../../../shared/answerView.js';
 import { periodText } from '../../../shared/brain/askSession.js';
-import { proposedTarget, sentFold } from '../../../shared/brain/requestPieces.js';
+import { cutWarning, proposedTarget, sentFold } from '../../../shared/brain/requestPieces.js';
 import { append, el } from '../../../shared/elements.js';
 import { messageBanner } from './cardState.js';
 
@@ -48,6 +48,7 @@ export function proposalResult(proposal: BrainProposal): HTMLElement[] {
       el('h3', '', t({ de: 'Vorschlag für ', en: 'Proposal for ' }) + formatDayLong(proposal.dayKey)),
       el('p', 'hint', `${proposal.model ?? '?'} · ${formatCount(candidates)} ${t(offered)}`),
     ),
+    cutWarning(proposal),
     candidates === 0 && messageBanner({ kind: 'warn', text: t(NO_CANDIDATES) }),
     blocks.length === 0 ? messageBanner({ kind: 'warn', text: t(NO_BLOCKS) }) : blockTable(blocks),
     problems.length > 0 &&
