@@ -1,6 +1,7 @@
 import { ANALYTICS_BREAK_MIN_MS } from '../analytics/constants.js';
 import type { Absent } from '../attribution/attrSignal.js';
 import { lastPathSegment } from '../attribution/paths.js';
+import { clipSpans, spansDuration } from '../attribution/spans.js';
 import { addTo, ranked, type Tally } from '../topics/tally.js';
 import type { Topic, TopicBlocksOutline, TopicKind } from '../topics/topic.js';
 import { rasteriseTopicBlocks } from '../topics/topicRaster.js';
@@ -53,6 +54,8 @@ export interface DayOverview {
   readonly pieces: readonly OverviewPiece[];
   readonly log: readonly OverviewLogRow[];
   readonly raster: OverviewRaster;
+  /** The blocks before they were rounded. */
+  readonly exact: readonly TimeRange[];
 }
 
 export type OverviewLogRow =
@@ -116,7 +119,16 @@ export function buildDayOverview(
     pieces,
     log: buildOverviewLog(pieces, analysed.forgotten),
     raster,
+    exact: blocks,
   };
+}
+
+/**
+ * Whether a gap between the pieces was mostly work. A day has only as many cells as its minutes fill, and the one that is
+ * left over can lie anywhere.
+ */
+export function isRoundedAway({ exact }: Pick<DayOverview, 'exact'>, gap: TimeRange): boolean {
+  return spansDuration(clipSpans(exact, gap.beginMs, gap.endMs)) * 2 > lengthMs([gap]);
 }
 
 /** The day from top to bottom: pieces of one topic joined until a break, the breaks, and the forgotten things. */

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { buildDayLog } from '../../../src/shared/day/dayLog.js';
-import { buildDayOverview } from '../../../src/shared/day/dayOverview.js';
+import { buildDayOverview, isRoundedAway } from '../../../src/shared/day/dayOverview.js';
 import { buildDaySummary, type DaySummaryInput, forgottenTopic } from '../../../src/shared/day/daySummary.js';
 import type { Topic } from '../../../src/shared/topics/topic.js';
 import { at, span } from '../../support/at.js';
@@ -182,4 +182,18 @@ test('the overview sums the calendar blocks per context, and keeps meetings apar
   }));
   assert.equal(renamed.summary.topics[0]?.label, 'Billing');
   assert.ok(renamed.pieces.every(({ beginMs, endMs }) => beginMs % at('00:15') === 0 && endMs % at('00:15') === 0));
+});
+
+test('a quarter of an hour of work that the rounding has no cell for is told from a break', () => {
+  const times = ['09:04-09:15', '09:15-09:23', '09:23-09:30', '09:30-09:41', '10:04-10:15'];
+  const blocks = times.map((each, index) => ({ ...span(each), topic: index < 2 ? 'a' : 'b' }));
+  const overview = buildDayOverview({ topics: [], blocks }, 0, 15, summaryOf({}));
+  const gaps = overview.log.flatMap((entry) => (entry.kind === 'away' ? entry : []));
+  assert.deepEqual(
+    gaps.map((gap) => [gap.beginMs, gap.endMs, isRoundedAway(overview, gap)]),
+    [
+      [at('09:15'), at('09:30'), true],
+      [at('09:45'), at('10:00'), false],
+    ],
+  );
 });

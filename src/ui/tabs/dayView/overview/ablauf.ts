@@ -1,5 +1,5 @@
 import { MINUTE_MS } from '../../../../shared/base/time.js';
-import type { OverviewLogRow, OverviewRow } from '../../../../shared/day/dayOverview.js';
+import { isRoundedAway, type OverviewLogRow, type OverviewRow } from '../../../../shared/day/dayOverview.js';
 import type { SummaryTopic } from '../../../../shared/day/daySummary.js';
 import type { TimeRange } from '../../../../shared/day/rangeSelection.js';
 import { formatClock } from '../../../../shared/i18n/formatters.js';
@@ -70,8 +70,12 @@ function logEntry(sheet: Sheet, entry: OverviewLogRow): HTMLElement {
   switch (entry.kind) {
     case 'block':
       return blockRow(sheet, entry.row);
-    case 'away':
-      return gapLine('simple-log-row is-away', entry, t({ de: 'Keine Aktivität', en: 'No activity' }));
+    case 'away': {
+      const text = isRoundedAway(sheet, entry)
+        ? { de: 'Beim Runden entfallen', en: 'Left out by the rounding' }
+        : { de: 'Keine Aktivität', en: 'No activity' };
+      return gapLine('simple-log-row is-away', entry, t(text));
+    }
     case 'item': {
       const { atMs } = entry.item;
       const clock = clockCell(Number.isFinite(atMs) ? formatClock(atMs) : '');
@@ -119,7 +123,10 @@ function pieceList(sheet: Sheet, { pieces }: OverviewRow): HTMLElement {
   for (const [index, piece] of pieces.entries()) {
     const gap = { beginMs: pieces[index - 1]?.endMs ?? piece.beginMs, endMs: piece.beginMs };
     if (gap.endMs - gap.beginMs >= MINUTE_MS) {
-      list.append(gapLine('simple-log-run is-gap', gap, t({ de: 'keine Aktivität', en: 'no activity' })));
+      const text = isRoundedAway(sheet, gap)
+        ? { de: 'beim Runden entfallen', en: 'left out by the rounding' }
+        : { de: 'keine Aktivität', en: 'no activity' };
+      list.append(gapLine('simple-log-run is-gap', gap, t(text)));
     }
     list.append(
       append(
