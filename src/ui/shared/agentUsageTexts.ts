@@ -110,10 +110,13 @@ export function usagesCostText(
 export function aiHeadline(report: AgentUsageReport): AiHeadlinePart[] {
   const { totals } = report;
   const cost = t({ de: 'Kosten', en: 'Cost' });
+  const tokens = usageTokens(totals);
+  // Tokens are kept by the hour: those of a part of one are not known.
+  const isUnknown = tokens === 0 && (totals.agentBusyMs ?? 0) > 0;
   const parts = [
     { label: t({ de: 'Du mit KI', en: 'You with AI' }), value: formatHm(totals.userActiveMs), detail: false },
     { label: t({ de: 'Agent allein', en: 'Agent alone' }), value: formatHm(totals.agentSoloMs), detail: false },
-    { label: 'Tokens', value: formatTokens(usageTokens(totals)), detail: true },
+    { label: 'Tokens', value: isUnknown ? NO_TOKENS : formatTokens(tokens), detail: true },
   ];
   if (!hasSubscription(report)) {
     return [

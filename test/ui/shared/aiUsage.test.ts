@@ -61,6 +61,11 @@ test('the cost of a day reads by subscription, price and credits', () => {
   }
 });
 
+test('an agent that worked in a part of an hour has an unknown number of tokens, not none', () => {
+  const tokens = (agentBusyMs: number) => aiHeadline(report([], [], group({}, { tokens: {}, agentBusyMs })))[2]?.value;
+  assert.deepEqual([tokens(HOUR_MS / 2), tokens(0)], ['–', '0']);
+});
+
 test('one usage that cannot be valued makes the sum of a search unknown', () => {
   const shown = (tokens: AgentUsageGroup['tokens']) => [
     { usage: group({}), agent: 'claude-code' as const },

@@ -41,10 +41,13 @@ export function hourLines(view: TimelineView): HTMLElement[] {
 
 /** One line under the axis. It is written before the axis is measured and may not grow afterwards. */
 export function axisNote(day: UiDay): string {
+  const isOne = day.signals.length === 1;
   return tf(
     {
-      de: (count: string) => `${count} Signale · Achse 00:00–24:00 · Zeiten in der lokalen Zeitzone`,
-      en: (count: string) => `${count} signals · axis 00:00–24:00 · times in the local time zone`,
+      de: (count: string) =>
+        `${count} ${isOne ? 'Signal' : 'Signale'} · Achse 00:00–24:00 · Zeiten in der lokalen Zeitzone`,
+      en: (count: string) =>
+        `${count} ${isOne ? 'signal' : 'signals'} · axis 00:00–24:00 · times in the local time zone`,
     },
     formatCount(day.signals.length),
   );
