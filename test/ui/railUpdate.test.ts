@@ -126,6 +126,14 @@ test('the switch and the card ask the main process', async () => {
   await applied.promise;
 });
 
+test('a low window keeps the privacy sentence beside an update that waits', async () => {
+  const page = await stage.open({ answers: trackerAnswers(), size: { width: 1000, height: 700 } });
+  await lineReads(page, 'novlet 0.9.0');
+  push(page, { phase: 'ready', availableVersion: '0.9.1' });
+  await page.appears('.rail-update-card:not([hidden])');
+  assert.ok(await page.run(() => document.querySelector('.rec-privacy > span')?.checkVisibility()));
+});
+
 test('old copies go to the trash one by one, and a failure stops at its copy', async () => {
   let copies = ['/a/Novlet.app', '/b/Novlet.app', '/c/Novlet.app'];
   const tried: string[] = [];
