@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { type TestContext, test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { PairingRequests } from '../../src/core/pairing/pairingRequests.js';
 import { PAIRING_PROMPT_URL, PairingPrompt, type PairingPromptOptions } from '../../src/main/pairingPrompt.js';
@@ -12,6 +11,7 @@ import { FakeShell } from '../../src/shell/fake/fakeShell.js';
 import { CALENDAR, testApi } from '../core/http/testApi.js';
 import { privateDesktop } from '../support/desktop.js';
 import { tempFolder } from '../support/tempFolder.js';
+import { until } from '../support/until.js';
 
 /** How long a question waits. */
 const WAIT_MS = 120_000;
@@ -249,9 +249,3 @@ test('a calendar asks, the user allows, and the calendar reads', async (t) => {
   assert.equal(prompt.window?.visible, false);
   assert.deepEqual(problems, []);
 });
-
-async function until(isTrue: () => unknown): Promise<void> {
-  for (const giveUpMs = Date.now() + 20_000; !(await isTrue()); await wait(20)) {
-    assert.ok(Date.now() < giveUpMs, `never came true: ${isTrue}`);
-  }
-}

@@ -9,7 +9,7 @@ const SendMessageTimeoutW = user32(
 );
 
 /** The thread answers at once, unless it waits for a task bar that hangs. */
-const ANSWER_TIMEOUT_MS = 3_000;
+const ANSWER_TIMEOUT_MS = 5_000;
 
 /**
  * Windows tells of keys, clicks, sleep and the end of the session through a window, whose thread has to wait for
