@@ -1,10 +1,7 @@
+import { errorText } from '../../shared/base/text.js';
 import { type BilingualText, t } from '../../shared/i18n/texts.js';
 
 /** What did not work, and why: a sentence for the user with the failure's own message behind it. */
 export function failureText(what: BilingualText, error: unknown): string {
-  return `${t(what)}: ${messageOf(error)}`;
-}
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
+  return `${t(what)}: ${errorText(error)}`;
 }

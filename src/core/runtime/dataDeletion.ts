@@ -1,3 +1,4 @@
+import { endsWithin } from '../../shared/base/deadline.js';
 import type { TrackerConfig } from '../../shared/config/schema.js';
 import type { Clock } from '../../shared/model/clock.js';
 import { isRemoteSourceId } from '../../shared/model/signals.js';
@@ -18,7 +19,6 @@ import { deleteQuarantinesFrom } from '../store/recovery.js';
 import type { CollectionGate } from './collectionGate.js';
 import { AGENTS, agentOptions, type Collectors, SEED_AT_NOW_KV_KEY } from './collectors.js';
 import type { DeviceTicks } from './deviceTicks.js';
-import { endsWithin } from './endsWithin.js';
 import type { PausableCollectors } from './pausableCollectors.js';
 import type { PauseController } from './pauseState.js';
 import { firstFailure, runAll } from './runAll.js';

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { endsWithin } from '../../shared/base/deadline.js';
 import { createSerialQueue } from '../../shared/base/serialQueue.js';
 import { DAY_MS } from '../../shared/base/time.js';
 import {
@@ -11,7 +12,6 @@ import {
 } from '../../shared/taskboard/board.js';
 import type { FsPort } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
-import { endsWithin } from '../runtime/endsWithin.js';
 import { type BoardEntry, BoardScan, sourcesKey } from './boardScan.js';
 import { ClaudeDesktopIndex } from './claudeDesktopIndex.js';
 import { ClaudeHistoryParser } from './history/claudeHistoryParser.js';

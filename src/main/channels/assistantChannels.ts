@@ -1,9 +1,9 @@
 import { type Assistant, type AssistantMaterial, noModelError } from '../../core/brain/assistant.js';
 import { DEFAULT_BRAIN_SETTINGS } from '../../core/brain/settingsStore.js';
 import { validateQuestion } from '../../core/ipc/assistantRequests.js';
-import { messageOf } from '../../core/ipc/failureText.js';
 import { fieldOf } from '../../core/ipc/payload.js';
 import { dayKeyBounds, validateDayKey } from '../../core/ipc/rangeRequests.js';
+import { errorText } from '../../shared/base/text.js';
 import { brainProblemOf } from '../../shared/brain/errors.js';
 import type { BrainProblem, BrainResult } from '../../shared/bridge/assistant.js';
 import { t } from '../../shared/i18n/texts.js';
@@ -27,7 +27,7 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
       });
       return { ok: true, value };
     } catch (error) {
-      return noAnswer(messageOf(error), brainProblemOf(error));
+      return noAnswer(errorText(error), brainProblemOf(error));
     } finally {
       requestsOut.delete(request);
     }
@@ -40,7 +40,7 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
       try {
         return { ok: true, value: assistant.save(payload) };
       } catch (error) {
-        return refusal(messageOf(error));
+        return refusal(errorText(error));
       }
     },
 
@@ -48,7 +48,7 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
       try {
         return { ok: true, value: await assistant.models() };
       } catch (error) {
-        return refusal(messageOf(error));
+        return refusal(errorText(error));
       }
     },
 

@@ -5,11 +5,12 @@ import {
   validateNewOrigin,
   validateTokenId,
 } from '../../core/ipc/calendarRequests.js';
-import { failureText, messageOf } from '../../core/ipc/failureText.js';
+import { failureText } from '../../core/ipc/failureText.js';
 import { fieldOf } from '../../core/ipc/payload.js';
 import { defaultTokenLabel, toUiPairing, toUiToken } from '../../core/ipc/uiPairing.js';
 import { toUiStatus } from '../../core/ipc/uiStatus.js';
 import { validatePairingAnswer } from '../../core/pairing/pairingInput.js';
+import { errorText } from '../../shared/base/text.js';
 import type { UiPairing } from '../../shared/bridge/pairing.js';
 import { isRemovableOrigin, PRODUCTION_ORIGINS } from '../../shared/config/origins.js';
 import type { TrackerConfig } from '../../shared/config/schema.js';
@@ -93,7 +94,7 @@ export function pairingChannels(context: IpcContext, config: ConfigWriter) {
       try {
         return { ok: true, value: { paired: demoPairing.setPaired(paired) } };
       } catch (error) {
-        return refusal(messageOf(error));
+        return refusal(errorText(error));
       }
     },
 

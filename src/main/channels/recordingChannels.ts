@@ -1,9 +1,10 @@
-import { failureText, messageOf } from '../../core/ipc/failureText.js';
+import { failureText } from '../../core/ipc/failureText.js';
 import { fieldOf } from '../../core/ipc/payload.js';
 import { toUiNote } from '../../core/ipc/uiDay.js';
 import { toUiStatus } from '../../core/ipc/uiStatus.js';
 import { validatePauseMinutes } from '../../core/ipc/windowRequests.js';
 import { validateNoteId, validateNoteUpdateRequest } from '../../core/notes/noteRequests.js';
+import { errorText } from '../../shared/base/text.js';
 import { type BilingualText, t } from '../../shared/i18n/texts.js';
 import { refusal } from './answers.js';
 import type { IpcContext, TrackerHandlers } from './ipcContext.js';
@@ -31,7 +32,7 @@ export function recordingChannels({ host, nowMs = Date.now }: IpcContext) {
         return note === null ? refusal(t(NOTE_GONE)) : { ok: true, value: toUiNote(note) };
       } catch (error) {
         // The store names the field in front of the sentence.
-        const problem = messageOf(error).replace(/^.*?\): /s, '');
+        const problem = errorText(error).replace(/^.*?\): /s, '');
         return refusal(failureText({ de: 'Nicht gespeichert', en: 'Not saved' }, problem));
       }
     },

@@ -4,9 +4,15 @@ export class DeadlineError extends Error {
 }
 
 /** What the work answers, or a `DeadlineError` when it takes longer. The work itself goes on: nothing can end it. */
-export function withDeadline<T>(work: Promise<T>, limitMs: number): Promise<T> {
+export async function withDeadline<T>(work: Promise<T>, limitMs: number): Promise<T> {
+  if (await endsWithin(work, limitMs)) return work;
+  throw new DeadlineError(`no answer within ${limitMs} ms`);
+}
+
+/** Waits for work, but no longer than that: false while it still goes on. Rejects when it fails in time. */
+export function endsWithin(work: Promise<unknown>, limitMs: number): Promise<boolean> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new DeadlineError(`no answer within ${limitMs} ms`)), limitMs);
-    work.then(resolve, reject).finally(() => clearTimeout(timer));
+    const timer = setTimeout(() => resolve(false), limitMs);
+    work.then(() => resolve(true), reject).finally(() => clearTimeout(timer));
   });
 }

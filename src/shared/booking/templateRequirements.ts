@@ -1,5 +1,4 @@
 import type { BookingValue } from './bookingRow.js';
-import type { BookingTemplate } from './bookingTemplates.js';
 import type { FieldProfile } from './fieldProfiles.js';
 import { sumOf } from './sumOf.js';
 
@@ -23,9 +22,17 @@ export interface FilledShare {
   readonly filledShare: number;
 }
 
+/** What is read of a template. */
+interface BookedCombination {
+  readonly values: Readonly<Record<string, BookingValue>>;
+  readonly labels: Readonly<Record<string, string>>;
+  readonly count: number;
+  readonly lastMs: number;
+}
+
 export function templateRequirements(
   fields: readonly FieldProfile[],
-  templates: readonly BookingTemplate[],
+  templates: readonly BookedCombination[],
 ): TemplateRequirement[] {
   const discriminators = fields.filter(({ role }) => role === 'unterscheidung');
   return discriminators
@@ -37,7 +44,7 @@ export function templateRequirements(
     );
 }
 
-function filledShares(templates: readonly BookingTemplate[], field: string, byField: string): FilledShare[] {
+function filledShares(templates: readonly BookedCombination[], field: string, byField: string): FilledShare[] {
   const distinct = new Set(templates.map(({ values }) => values[byField] ?? null));
   return [...distinct]
     .map((value) => {
@@ -50,6 +57,6 @@ function filledShares(templates: readonly BookingTemplate[], field: string, byFi
     .sort((a, b) => b.rows - a.rows);
 }
 
-function countBookings(templates: readonly BookingTemplate[]): number {
+function countBookings(templates: readonly BookedCombination[]): number {
   return sumOf(templates.map(({ count }) => count));
 }

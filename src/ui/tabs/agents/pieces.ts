@@ -2,11 +2,11 @@ import { formatDateTime } from '../../../shared/i18n/formatters.js';
 import { t } from '../../../shared/i18n/texts.js';
 import type { BoardProvider, BoardTask } from '../../../shared/taskboard/board.js';
 import { formatElapsed, type RowKind } from '../../../shared/taskboard/boardModel.js';
+import { agentLogoIcon } from '../../shared/agentLogo.js';
 import { append, el } from '../../shared/elements.js';
 import { smallIcon } from '../../shared/iconButtons.js';
 import { attachHint } from '../../shared/tooltip.js';
 import { setText } from '../../shared/update.js';
-import { agentLogoIcon } from '../dayView/icons.js';
 import type { Topic } from './topicDay.js';
 import { formatRelative, LAST_KNOWN, providerName, rowHint, rowLabel } from './words.js';
 

@@ -1,6 +1,4 @@
-import type { AgentTrackId } from '../../../shared/agents/tracks.js';
 import type { GitEventKind } from '../../../shared/model/signals.js';
-import { AGENT_LOGOS } from '../../shared/agentTracks.js';
 import { svgEl } from '../../shared/elements.js';
 import { GIT_EVENT_ICON_PATHS } from '../../shared/gitMarks.js';
 
@@ -13,13 +11,6 @@ const STROKED = { fill: 'none', stroke: 'currentColor', 'stroke-linecap': 'round
 export function gitEventIcon(kind: GitEventKind): SVGSVGElement {
   const icon = svgEl('svg', { class: 'git-event-icon', viewBox: '0 0 12 12', width: 12, height: 12, ...HIDDEN });
   icon.append(svgEl('path', { d: GIT_EVENT_ICON_PATHS[kind], 'stroke-width': 1.6, ...STROKED }));
-  return icon;
-}
-
-export function agentLogoIcon(track: AgentTrackId): SVGSVGElement {
-  const { viewBox, path } = AGENT_LOGOS[track];
-  const icon = svgEl('svg', { class: 'tl-agent-icon', viewBox, width: 12, height: 12, ...HIDDEN });
-  icon.append(svgEl('path', { d: path, fill: 'currentColor' }));
   return icon;
 }
 

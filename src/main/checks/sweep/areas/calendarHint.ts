@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
-import { messageOf } from '../../../../core/ipc/failureText.js';
 import { toUiStatus } from '../../../../core/ipc/uiStatus.js';
+import { errorText } from '../../../../shared/base/text.js';
 import { RAIL_SCRIPTS } from '../../../../shared/sweep/areas/rail.js';
 import { FIXTURE_TOKEN_LABEL, PAIRING_TEST_ORIGIN } from '../constants.js';
 import type { Sweep } from '../sweep.js';
@@ -63,6 +63,6 @@ export async function probeCalendarHint(sweep: Sweep): Promise<void> {
   try {
     host.tokens.create(PAIRING_TEST_ORIGIN, FIXTURE_TOKEN_LABEL);
   } catch (error) {
-    sweep.fail(`token again: ${messageOf(error)}`);
+    sweep.fail(`token again: ${errorText(error)}`);
   }
 }

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { messageOf } from '../../../../core/ipc/failureText.js';
+import { errorText } from '../../../../shared/base/text.js';
 import { MINUTE_MS } from '../../../../shared/base/time.js';
 import { NOTE_WINDOW_SCRIPTS, type OpenedForm } from '../../../../shared/sweep/areas/noteWindow.js';
 import { WORDMARK_SCRIPTS, type Wordmark } from '../../../../shared/sweep/areas/wordmark.js';
@@ -95,7 +95,7 @@ class NoteWindowProbe {
       await this.#saveWithoutDuration();
       await this.#comeBackToFront();
     } catch (error) {
-      this.#expect(false, messageOf(error));
+      this.#expect(false, errorText(error));
     } finally {
       removeChannels();
       this.#noteWindow.destroy();

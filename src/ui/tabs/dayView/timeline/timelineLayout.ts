@@ -2,6 +2,7 @@ import type { UiDay } from '../../../../shared/bridge/day.js';
 import type { HintSource } from '../../../../shared/day/emptyHint.js';
 import { hourMarks, type TimelineView, viewHeight } from '../../../../shared/day/timeline.js';
 import { t, tf } from '../../../../shared/i18n/texts.js';
+import { agentLogoIcon } from '../../../shared/agentLogo.js';
 import { isAgentTrack } from '../../../shared/agentTracks.js';
 import { append, el, px } from '../../../shared/elements.js';
 import { PANEL_WIDTH_MIN } from '../../../shared/paneSplitter.js';
@@ -9,7 +10,6 @@ import { AKTIV_TRACK_PX, FALLBACK_SCROLL_PX, TIME_COLUMN_PX } from '../constants
 import type { DayViewHost } from '../contract.js';
 import { trackEmptyNote } from '../emptyNotes.js';
 import { isLiveDay } from '../helpers.js';
-import { agentLogoIcon } from '../icons.js';
 import { applyPanelWidth, buildPanelSplitter } from '../panelWidth.js';
 import { drawTracker } from '../tracks/recorderStrip.js';
 import type { HeadDraw, Track, TrackDraw, Tracks } from '../tracks/track.js';

@@ -1,6 +1,7 @@
 import type { TimeRange } from '../../../../../shared/day/rangeSelection.js';
 import { formatPercent } from '../../../../../shared/i18n/formatters.js';
 import { firstPromptField, sessionCountText } from '../../../../shared/agentCostSummary.js';
+import { agentLogoIcon } from '../../../../shared/agentLogo.js';
 import { apiCostLabel } from '../../../../shared/agentUsageTexts.js';
 import type { AiCostBar, AiCostBlock, AiCostLine } from '../../../../shared/aiCostBars.js';
 import { type AiUsageRow, aiRowTooltip } from '../../../../shared/aiUsageRows.js';
@@ -11,7 +12,6 @@ import { attachTooltip } from '../../../../shared/tooltip.js';
 import type { TooltipContent } from '../../../../shared/tooltipContent.js';
 import { PANEL_CLICK_NOTE } from '../../clickNotes.js';
 import { windowColour } from '../../helpers.js';
-import { agentLogoIcon } from '../../icons.js';
 import { rowFold, shareOf } from '../boxPieces.js';
 import { wireHighlight } from '../panelHighlight.js';
 import type { PanelDraw } from '../section.js';
