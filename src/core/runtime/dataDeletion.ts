@@ -293,7 +293,7 @@ export class DataDeletion {
 
   /** Everything but the machine's own track, which goes on. */
   #haltRecording(): void {
-    const { collectors, errors, pausable } = this.#options;
+    const { clock, collectors, errors, pausable } = this.#options;
     const { files, foreground, sessionLocked, userActive } = collectors;
     try {
       runAll([
@@ -301,6 +301,8 @@ export class DataDeletion {
         () => pausable.haltSamplers(),
         () => userActive.stop(),
         () => sessionLocked.stop(),
+        // Kept, should the deletion fail.
+        () => files.flush(clock.now()),
         () => files.clear(),
         () => errors.closeAll(),
       ]);

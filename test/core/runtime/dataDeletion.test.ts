@@ -126,6 +126,17 @@ test('rows that waited for a locked database are deleted with the others', async
   assert.deepEqual(rows(runtime, 'window.active', 'ProcessName'), ['120-180 browser']);
 });
 
+test('a wipe that fails loses no file change', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start({ config: { files: { enabled: true, includeFolders: ['/work'] } } });
+  const giveBack = holdDatabase(machine);
+  for (const tell of machine.watchers) tell([{ root: '/work', path: '/work/a', kind: 'update', atMs: START_MS }]);
+  await assert.rejects(machine.end(runtime.wipeAll()), /locked/);
+  giveBack();
+  await machine.pass(60);
+  assert.deepEqual(rows(runtime, 'file.changed', 'FilePath'), ['0-0 /work/a']);
+});
+
 test('a deletion waits for no repository, and the next start finishes what a quit cut short', async (t) => {
   const machine = new TestMachine(t);
   const repo = GitRepo.create(path.join(machine.userDataPath, 'repos', 'shop'), START_MS - HOUR_MS);
