@@ -1,14 +1,14 @@
 import { CLOUD_SCRIPTS, type CloudState } from '../../../shared/sweep/dayView/cloud.js';
 import { click, hook, leave, missing, offerScripts, one, pressEscape, textOf, touch, turnWheel } from '../kit.js';
 import { allInDay, colourOf, inDay } from './dayKit.js';
+import { bandBoxes, NOTCH } from './panelKit.js';
 
-const NOTCH = 100;
 const MAX_STEPS = 50;
 const NO_CLOUD = 'the right panel has no tag cloud';
 
 const items = () => inDay('.tagcloud .tagcloud-items');
 const words = () => allInDay('.kw');
-const hits = () => allInDay('.tl-keyword-hit').length;
+const hits = () => bandBoxes().length;
 const highlightedWord = () => hook()?.keywordHighlight() ?? '';
 const modelWords = () => hook()?.cloudWords() ?? -1;
 // biome-ignore lint/performance/useDomNodeTextContent: the line hides the words that do not apply
@@ -20,9 +20,9 @@ offerScripts(CLOUD_SCRIPTS, {
     if (!one('#panel-heute')) return missing('the day view is missing');
     if (!items()) return missing(NO_CLOUD);
     const [cloud, cloudLine] = [words().length, line()];
-    const [ctrlTaken, wheelMore] = [turn(-NOTCH, true), words().length];
-    const [plainTaken, plainWheel] = [turn(-NOTCH, false), words().length];
-    turn(NOTCH, true);
+    const [ctrlTaken, wheelMore] = [turn(NOTCH.up, true), words().length];
+    const [plainTaken, plainWheel] = [turn(NOTCH.up, false), words().length];
+    turn(NOTCH.down, true);
     const wheelBack = words().length;
 
     stepWhile('more', () => true);

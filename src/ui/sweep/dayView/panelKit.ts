@@ -6,6 +6,9 @@ import { allInDay, inDay } from './dayKit.js';
 /** That of the single files; the collective changes have a tree of their own. */
 export const FILES_TREE = '.draft .filesbox .ftree:not(.is-bursts)';
 
+/** The vertical delta of a whole notch of the wheel. */
+export const NOTCH = { up: -100, down: 100 } as const;
+
 /** The colour popover or the key to symbols, a highlight of the legend, the selection, the band: one goes per press. */
 const ESCAPES_FOR_EVERYTHING = 4;
 

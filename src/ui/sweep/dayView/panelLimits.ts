@@ -7,10 +7,7 @@ import {
 } from '../../../shared/sweep/dayView/panelLimits.js';
 import { all, click, missing, offerScripts, one, turnWheel } from '../kit.js';
 import { inDay } from './dayKit.js';
-import { FILES_TREE, isFolded } from './panelKit.js';
-
-/** The vertical delta of a whole notch. */
-const NOTCH = { up: -100, down: 100 } as const;
+import { FILES_TREE, isFolded, NOTCH } from './panelKit.js';
 
 offerScripts(PANEL_LIMITS_SCRIPTS, {
   turnWheels() {
