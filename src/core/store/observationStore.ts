@@ -95,10 +95,23 @@ export class ObservationStore implements RowStore, BatchStore {
   /** Throws when the database refuses the value, which waits all the same. */
   kvSet(key: string, value: unknown): void {
     this.backlog.values.set(key, value);
-    this.flush();
+    try {
+      this.flush();
+    } finally {
+      this.#keepAtOnce();
+    }
   }
 
   kvDelete(key: string): void {
     this.kvSet(key, null);
+  }
+
+  /** A value is a wish of the user, such as a pause: it must not wait for the next heartbeat to outlive a kill. */
+  #keepAtOnce(): void {
+    try {
+      this.backlog.keep();
+    } catch {
+      // A full disk refuses the file as well. The heartbeat tries again.
+    }
   }
 }

@@ -363,3 +363,14 @@ test('file changes that wait for a locked database go on counting in the next ru
   assert.deepEqual(rows(second, 'file.changed', 'count').sort(), ['0-150 4', '0-60 12']);
   assert.deepEqual(second.status().errors, []);
 });
+
+test('a pause that a locked database refuses outlives a kill at once', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  const giveBack = holdDatabase(machine);
+  assert.throws(() => runtime.pause(null), /locked/);
+  // It finds what a start after a kill would find.
+  const next = await machine.start({ databaseIsSound: true });
+  giveBack();
+  assert.equal(next.isPaused, true);
+});
