@@ -3,8 +3,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { text } from 'node:stream/consumers';
+import { buildIfStale } from './build.mjs';
 import { privateSession } from './privateSession.mjs';
-import { prepareToRun, prepareToTest, ROOT } from './setup.mjs';
+import { prepareToTest, ROOT } from './setup.mjs';
 
 /** Each is started with `--<name>`. `prepare` gives its session what the desktop of a user would have. */
 const CHECKS = [
@@ -24,7 +25,7 @@ if (unknown !== undefined) {
 }
 
 await prepareToTest();
-await prepareToRun();
+await buildIfStale();
 const passed = await Promise.all(CHECKS.filter(({ name }) => wanted.length === 0 || wanted.includes(name)).map(run));
 process.exit(passed.every(Boolean) ? 0 : 1);
 

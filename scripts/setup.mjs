@@ -1,14 +1,15 @@
-// Makes a fresh clone ready: dependencies, runtime, system packages and the build. Uses only what Node.js 20 has
+// Makes a fresh clone ready: dependencies, runtime and system packages. Uses only what Node.js 20 has
 // itself, because it runs before anything is installed.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { buildMacHelpers } from './macHelpers.mjs';
 
 export const ROOT = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
 const MODULES = path.join(ROOT, 'node_modules');
+const INSTALLED_STAMP = path.join(MODULES, '.installed');
 
 /** SQLite's binaries crash on a release before this one. */
 const OLDEST_FOREIGN_RUNTIME = 22;
@@ -61,18 +62,17 @@ function run(command, args, advice = '') {
 }
 
 function installDependencies() {
-  const stamp = path.join(MODULES, '.installed');
   const wanted = createHash('sha256')
     .update(readFileSync(path.join(ROOT, 'package-lock.json')))
     .update(`${process.platform} ${process.arch}`)
     .digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  if (existsSync(INSTALLED_STAMP) && readFileSync(INSTALLED_STAMP, 'utf8') === wanted) return;
   say('Installing the locked dependencies; this takes some seconds.');
   leaveModules();
   // Every native part comes ready-made in its package, so nothing has to run at the installation.
   const advice = ON_WINDOWS ? 'If the program is running, quit it first: Windows does not replace files in use.' : '';
   run('npm', ['ci', '--ignore-scripts', '--loglevel=error'], advice);
-  writeFileSync(stamp, wanted);
+  writeFileSync(INSTALLED_STAMP, wanted);
 }
 
 /** The installation empties the folder of the modules, and with it the runtime that may be running this script. */
@@ -105,8 +105,10 @@ async function changeToOwnRuntime() {
   const runtime = ownRuntime();
   if (runtime === undefined) {
     if (Number.parseInt(process.versions.node, 10) >= OLDEST_FOREIGN_RUNTIME) return;
+    // npm leaves an optional package out without a word when its download fails: the next start tries again.
+    rmSync(INSTALLED_STAMP);
     say(
-      `No Node.js comes with the program for this machine: it needs release ${OLDEST_FOREIGN_RUNTIME} or a later one.`,
+      `No Node.js could be installed for this machine. Try again, or start with release ${OLDEST_FOREIGN_RUNTIME} or later.`,
     );
     process.exit(1);
   }
@@ -144,14 +146,12 @@ function installPrograms(programs, required) {
   if (required) process.exit(1);
 }
 
-/** Everything `npm start` needs. A missing browser only costs the windows: the tracker records without one. */
+/** Everything that building and running need. A missing browser only costs the windows: the tracker records without one. */
 export async function prepareToRun() {
   installDependencies();
   await changeToOwnRuntime();
   installPrograms([BROWSER], false);
   if (process.platform === 'darwin') buildMacHelpers(ROOT, say);
-  const { buildIfStale } = await import('./build.mjs');
-  if (await buildIfStale()) say('Built the program.');
 }
 
 /** Everything the tests and benchmarks need, and these programs too. */
