@@ -65,3 +65,14 @@ function tokensOf(css: string): Map<string, string> {
   }
   return tokens;
 }
+
+test('no area of the main window styles a class of the note window, which loads both sheets', () => {
+  // Without the classes that are bound to another one, like `.bar.note-span`.
+  const classesOf = (sheet: string) => new Set(sheet.match(/(?<![\w-])\.note-[\w-]+/g));
+  const own = classesOf(pageFile('note.css'));
+  assert.ok(own.size > 0);
+  assert.deepEqual(
+    [...classesOf(styles)].filter((name) => own.has(name)),
+    [],
+  );
+});

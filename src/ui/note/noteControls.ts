@@ -30,12 +30,12 @@ export function buildNoteControls(shell: HTMLElement) {
   const span = el('span', 'note-span');
   const chips = el('div', 'note-chips');
   const beginLabel = append(labelFor(begin, TEXTS.begin), el('small', '', TEXTS.optional));
-  const beginRow = append(el('div', 'note-row'), beginLabel, append(el('div', 'note-times'), begin, span), chips);
+  const beginRow = append(el('div', 'note-setting'), beginLabel, append(el('div', 'note-times'), begin, span), chips);
 
   const pills = el('div', 'note-pills');
   pills.setAttribute('role', 'radiogroup');
   pills.setAttribute('aria-label', TEXTS.workspace);
-  const workspaces = append(el('div', 'note-row'), el('span', 'note-label', TEXTS.workspace), pills);
+  const workspaces = append(el('div', 'note-setting'), el('span', 'note-label', TEXTS.workspace), pills);
 
   const outcome = named('p', 'note-outcome');
   const error = el('p', 'note-error');
@@ -51,7 +51,7 @@ export function buildNoteControls(shell: HTMLElement) {
     form,
     running,
     text,
-    append(el('div', 'note-row'), labelFor(at, TEXTS.at), append(el('div', 'note-times'), at, now, noEnd.label)),
+    append(el('div', 'note-setting'), labelFor(at, TEXTS.at), append(el('div', 'note-times'), at, now, noEnd.label)),
     beginRow,
     workspaces,
     outcome,
