@@ -43,6 +43,11 @@ export function formatCount(count: number): string {
   return formatNumber(count);
 }
 
+/** A count before its words, for a sentence of one language: "1 Datei", "3 Dateien". */
+export function formatCounted(count: number, one: string, many: string): string {
+  return `${formatCount(count)} ${count === 1 ? one : many}`;
+}
+
 /** At most five characters for a narrow table head. */
 export function formatCompactCount(count: number): string {
   return Math.abs(count) >= 10_000 && Number.isFinite(count)

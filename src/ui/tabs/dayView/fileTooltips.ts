@@ -9,7 +9,7 @@ import {
 } from '../../../shared/day/daySources.js';
 import { displayPath } from '../../../shared/day/filePlacement.js';
 import type { BlockFile, FolderBlock } from '../../../shared/day/folderBlocks.js';
-import { formatCount } from '../../../shared/i18n/formatters.js';
+import { formatCount, formatCounted } from '../../../shared/i18n/formatters.js';
 import { t, tf } from '../../../shared/i18n/texts.js';
 import type { TooltipContent, TooltipRow } from '../../shared/tooltipContent.js';
 import { MAX_TOOLTIP_FILES } from './constants.js';
@@ -48,11 +48,11 @@ function folderTooltip(block: FolderBlock): TooltipContent {
   const footRows: TooltipRow[] = [];
   if (hidden.length > 0) {
     const more = {
-      de: (count: string) => `+ ${count} weitere Dateien`,
-      en: (count: string) => `+ ${count} more files`,
+      de: (count: number) => `+ ${formatCounted(count, 'weitere Datei', 'weitere Dateien')}`,
+      en: (count: number) => `+ ${formatCounted(count, 'more file', 'more files')}`,
     };
     const hiddenChanges = hidden.reduce((sum, file) => sum + file.changes, 0);
-    footRows.push({ ...filesRow(tf(more, formatCount(hidden.length)), hiddenChanges), muted: true });
+    footRows.push({ ...filesRow(tf(more, hidden.length), hiddenChanges), muted: true });
   }
   const total = {
     de: (count: string) => `Summe (${count} ${files.length === 1 ? 'Datei' : 'Dateien'})`,
@@ -121,10 +121,10 @@ function burstTable(summary: BurstFolderSummary): NonNullable<TooltipContent['ta
   const footRows: TooltipRow[] = [];
   if (hiddenFolders > 0) {
     const more = {
-      de: (count: string) => `+ ${count} weitere Ordner`,
-      en: (count: string) => `+ ${count} more folders`,
+      de: (count: number) => `+ ${formatCounted(count, 'weiterer Ordner', 'weitere Ordner')}`,
+      en: (count: number) => `+ ${formatCounted(count, 'more folder', 'more folders')}`,
     };
-    footRows.push(row(tf(more, formatCount(hiddenFolders)), hiddenChanges));
+    footRows.push(row(tf(more, hiddenFolders), hiddenChanges));
   }
   if (otherChanges > 0) {
     const spread = {

@@ -3,8 +3,8 @@ import type { UiSignal } from '../../../../shared/bridge/day.js';
 import { createPathMatcher } from '../../../../shared/colours/pathMatcher.js';
 import { isRemoteSource, sourceField, sourceIdOf, withSourceField } from '../../../../shared/day/daySources.js';
 import { timeToY } from '../../../../shared/day/timeline.js';
-import { formatClock, formatCompactCount, formatCount } from '../../../../shared/i18n/formatters.js';
-import { contextDisplayLabel, t, tf } from '../../../../shared/i18n/texts.js';
+import { formatClock, formatCompactCount, formatCount, formatCounted } from '../../../../shared/i18n/formatters.js';
+import { contextDisplayLabel, t } from '../../../../shared/i18n/texts.js';
 import type { LegendModel } from '../../../shared/dayModel.js';
 import { el, px } from '../../../shared/elements.js';
 import {
@@ -36,13 +36,10 @@ export function gitTrack(view: DayViewHost): Track {
   return {
     drawHead(head, { day }) {
       const [commits = 0, checkouts = 0, events = 0] = countsOf(day.signals);
-      const hint = {
-        de: (c: string, b: string, e: string) =>
-          `${c} Commits, ${b} Branchwechsel und ${e} weitere Git-Ereignisse (Merge, Pull, Rebase, Reset, Cherry-Pick, Stash, Push) an diesem Tag`,
-        en: (c: string, b: string, e: string) =>
-          `${c} commits, ${b} branch switches and ${e} other Git events (merge, pull, rebase, reset, cherry-pick, stash, push) on this day`,
-      };
-      const text = tf(hint, formatCount(commits), formatCount(checkouts), formatCount(events));
+      const text = t({
+        de: `${formatCounted(commits, 'Commit', 'Commits')}, ${formatCount(checkouts)} Branchwechsel und ${formatCounted(events, 'weiteres Git-Ereignis', 'weitere Git-Ereignisse')} (Merge, Pull, Rebase, Reset, Cherry-Pick, Stash, Push) an diesem Tag`,
+        en: `${formatCounted(commits, 'commit', 'commits')}, ${formatCounted(checkouts, 'branch switch', 'branch switches')} and ${formatCounted(events, 'other Git event', 'other Git events')} (merge, pull, rebase, reset, cherry-pick, stash, push) on this day`,
+      });
       drawSum(head, formatCompactCount(commits), text);
     },
 

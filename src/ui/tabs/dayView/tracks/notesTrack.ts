@@ -1,6 +1,6 @@
 import type { UiNote } from '../../../../shared/bridge/day.js';
 import { assignLanes, pixelsToMs, timeToY } from '../../../../shared/day/timeline.js';
-import { formatCompactCount, formatCount } from '../../../../shared/i18n/formatters.js';
+import { formatCompactCount, formatCount, formatCounted } from '../../../../shared/i18n/formatters.js';
 import { t, tf } from '../../../../shared/i18n/texts.js';
 import { append, el, px } from '../../../shared/elements.js';
 import { attachTooltip } from '../../../shared/tooltip.js';
@@ -26,11 +26,11 @@ export function notesTrack(view: DayViewHost): Track {
     drawHead(head, { day }) {
       const notes = dayNotes(day);
       const ended = notes.filter(({ endMs }) => endMs !== null).length;
-      const hint = {
-        de: (n: string, e: string) => `${n} Notizen an diesem Tag, ${e} davon mit Ende`,
-        en: (n: string, e: string) => `${n} notes on this day, ${e} of them with an end`,
-      };
-      drawSum(head, formatCompactCount(notes.length), tf(hint, formatCount(notes.length), formatCount(ended)));
+      const hint = t({
+        de: `${formatCounted(notes.length, 'Notiz', 'Notizen')} an diesem Tag, ${formatCount(ended)} davon mit Ende`,
+        en: `${formatCounted(notes.length, 'note', 'notes')} on this day, ${formatCount(ended)} of them with an end`,
+      });
+      drawSum(head, formatCompactCount(notes.length), hint);
     },
 
     draw(column, draw) {

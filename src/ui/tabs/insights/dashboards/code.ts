@@ -1,6 +1,7 @@
 import { sumHours } from '../../../../shared/analytics/aggregate/totals.js';
 import { rankRecord, sumRecords } from '../../../../shared/analytics/amounts.js';
 import type { Amounts, DayAnalytics } from '../../../../shared/analytics/dayAnalytics.js';
+import { formatCounted } from '../../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
 import { chartCard } from '../charts/chartCard.js';
 import { rankingBars } from '../charts/rankingBars.js';
@@ -108,8 +109,8 @@ function perDayCard(context: DashboardContext): HTMLElement {
       height: 190,
       footnotes: ({ fileChanges, checkouts }) => [
         t({
-          de: `${count(fileChanges)} Dateiänderungen, ${count(checkouts)} Branchwechsel`,
-          en: `${count(fileChanges)} file changes, ${count(checkouts)} branch switches`,
+          de: `${formatCounted(fileChanges, 'Dateiänderung', 'Dateiänderungen')}, ${count(checkouts)} Branchwechsel`,
+          en: `${formatCounted(fileChanges, 'file change', 'file changes')}, ${formatCounted(checkouts, 'branch switch', 'branch switches')}`,
         }),
       ],
     }),

@@ -3,7 +3,7 @@ import type { Days } from '../../../../shared/analytics/aggregate/totals.js';
 import { amountOf, maxBy, rankRecord, sumRecords } from '../../../../shared/analytics/amounts.js';
 import type { DayAnalytics } from '../../../../shared/analytics/dayAnalytics.js';
 import type { FailedDay } from '../../../../shared/analytics/rangeAnalytics.js';
-import { formatDayLong, signalLabel } from '../../../../shared/i18n/formatters.js';
+import { formatCounted, formatDayLong, signalLabel } from '../../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
 import { SIGNAL_TYPES } from '../../../../shared/model/signals.js';
 import { append, el } from '../../../shared/elements.js';
@@ -48,7 +48,6 @@ export const coverage: Dashboard = {
 
 function keyFigures(context: DashboardContext): HTMLElement {
   const { days: computedDays, trackerBriefErrors } = context.current.totals;
-  const brief = count(trackerBriefErrors);
   return context.kpiRow(
     {
       label: t({ de: 'Tage mit Daten', en: 'Days with data' }),
@@ -62,7 +61,12 @@ function keyFigures(context: DashboardContext): HTMLElement {
       value: ({ totals }) => totals.trackerErrors,
       format: count,
       sub:
-        trackerBriefErrors > 0 ? t({ de: `und ${brief} kurze Aussetzer`, en: `and ${brief} brief interruptions` }) : '',
+        trackerBriefErrors > 0
+          ? t({
+              de: `und ${formatCounted(trackerBriefErrors, 'kurzer Aussetzer', 'kurze Aussetzer')}`,
+              en: `and ${formatCounted(trackerBriefErrors, 'brief interruption', 'brief interruptions')}`,
+            })
+          : '',
     },
     { label: t(PAUSED), value: ({ totals }) => totals.pausedMs, format: duration },
     { label: t({ de: 'Gesperrt', en: 'Locked' }), value: ({ totals }) => totals.lockedMs, format: duration },

@@ -4,6 +4,7 @@ import { perHour, spanMs, sumHours } from '../../../../shared/analytics/aggregat
 import { maxBy, ratio, sum, sumBy } from '../../../../shared/analytics/amounts.js';
 import type { Span } from '../../../../shared/attribution/spans.js';
 import { HOUR_MS } from '../../../../shared/base/time.js';
+import { formatCounted } from '../../../../shared/i18n/formatters.js';
 import { t } from '../../../../shared/i18n/texts.js';
 import { chartCard } from '../charts/chartCard.js';
 import { columnChart } from '../charts/columnChart.js';
@@ -141,7 +142,7 @@ function interruptionsCard(context: DashboardContext): HTMLElement {
 function rateNotes(switches: number, ms: number): string[] {
   const basis = t({
     de: `${count(switches)} Wechsel in ${duration(ms)} Vordergrundzeit`,
-    en: `${count(switches)} switches in ${duration(ms)} of foreground time`,
+    en: `${formatCounted(switches, 'switch', 'switches')} in ${duration(ms)} of foreground time`,
   });
   const warning = t({
     de: 'Wenig Zeit in dieser Stunde – der Wert schwankt stark.',

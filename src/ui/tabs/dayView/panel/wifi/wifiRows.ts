@@ -1,5 +1,11 @@
 import type { TimeRange } from '../../../../../shared/day/rangeSelection.js';
-import { formatCount, formatDuration, formatPercent, formatRange } from '../../../../../shared/i18n/formatters.js';
+import {
+  formatCount,
+  formatCounted,
+  formatDuration,
+  formatPercent,
+  formatRange,
+} from '../../../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../../../shared/i18n/texts.js';
 import { append, el, markedEl } from '../../../../shared/elements.js';
 import { keyed } from '../../../../shared/focusKeys.js';
@@ -108,11 +114,14 @@ function networkFields(network: WifiPanelRow, scans: number): TooltipField[] {
   const fields: TooltipField[] = [];
   if (connected) fields.push([t(CONNECTED), formatDuration(connectedMs)]);
   if (spans.length > 0) fields.push([t(WHEN), spansText(spans)]);
-  const [seen, all, percent] = [formatCount(seenScans), formatCount(scans), formatPercent(shareOf(seenScans, scans))];
+  const [seen, percent] = [formatCount(seenScans), formatPercent(shareOf(seenScans, scans))];
   const reach =
     scans === 0
       ? { de: 'keine Suche im Zeitraum', en: 'no scan in this period' }
-      : { de: `in ${seen} von ${all} Suchen (${percent})`, en: `in ${seen} of ${all} scans (${percent})` };
+      : {
+          de: `in ${seen} von ${formatCounted(scans, 'Suche', 'Suchen')} (${percent})`,
+          en: `in ${seen} of ${formatCounted(scans, 'scan', 'scans')} (${percent})`,
+        };
   fields.push([t({ de: 'in Reichweite', en: 'in reach' }), t(reach)]);
   if (maxSignal !== null && avgSignal !== null) {
     const [max, average] = [formatPercent(maxSignal / 100), formatPercent(avgSignal / 100)];

@@ -1,6 +1,6 @@
 import { matchesQuery } from '../../../../../shared/day/panelSearch.js';
 import { PANEL_ROW_LIMIT } from '../../../../../shared/day/rowLimit.js';
-import { formatCount, formatDuration, formatPercent } from '../../../../../shared/i18n/formatters.js';
+import { formatCount, formatCounted, formatDuration, formatPercent } from '../../../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../../../shared/i18n/texts.js';
 import { append, el, markedEl } from '../../../../shared/elements.js';
 import { summaryLine } from '../../../../shared/panelBand.js';
@@ -172,8 +172,11 @@ function fillTitles(draw: PanelDraw, container: HTMLElement, app: AppRow): void 
   };
   for (const title of app.titles) container.append(titleRow(draw, title, list));
   if (app.moreTitles === 0) return;
-  const more = formatCount(app.moreTitles);
-  container.append(el('p', 'hint', t({ de: `+ ${more} weitere Fenstertitel`, en: `+ ${more} more window titles` })));
+  const more = t({
+    de: formatCounted(app.moreTitles, 'weiterer Fenstertitel', 'weitere Fenstertitel'),
+    en: formatCounted(app.moreTitles, 'more window title', 'more window titles'),
+  });
+  container.append(el('p', 'hint', `+ ${more}`));
 }
 
 function labelOf({ app, redacted }: AppRow): string {
