@@ -51,8 +51,11 @@ function scene(name: string, board: (nowMs: number) => BoardSnapshot, ...keys: s
           'tracker:locale': locale,
           'taskboard:list': board(nowMs),
           'taskboard:detail': (payload) => {
-            const value = demoBoardTasks(nowMs).find(({ id }) => id === (payload as { id: string }).id);
-            return value ? { ok: true, value } : { ok: false, message: 'Die Sitzung ist nicht mehr auf dem Board.' };
+            const isAsked = ({ id }: BoardTask) => id === (payload as { id: string }).id;
+            const listed = board(nowMs).tasks.find(isAsked);
+            const longParts = { completionMessage: '', completionTruncated: false, activity: [] };
+            const value = demoBoardTasks(nowMs).find(isAsked) ?? (listed && { ...longParts, ...listed });
+            return value ? { ok: true, value } : { ok: false, message: '' };
           },
         }),
       };

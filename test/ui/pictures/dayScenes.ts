@@ -1,8 +1,10 @@
 import type { UiDay } from '../../../src/shared/bridge/day.js';
+import type { AgentUsageRequest } from '../../../src/shared/bridge/trackerApi.js';
 import { shiftDayKey, todayKey } from '../../../src/shared/i18n/formatters.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
 import { fullDay } from '../../support/fullDay.js';
 import type { StagedPage } from '../../support/pages.js';
+import { usageOf } from '../../support/panelDay.js';
 import { uiDay } from '../../support/uiDay.js';
 import { dayAnswers, openDetails } from '../dayPage.js';
 import type { Scene } from './scenes.js';
@@ -21,7 +23,8 @@ function dayScene(name: string, dayOf: (dayKey: string) => UiDay, dayKey?: strin
     name: `day-${name}`,
     options: (locale) => {
       setLanguage(locale.language);
-      return { answers: dayAnswers(dayOf, { 'tracker:locale': locale }) };
+      const usage = (request: unknown) => usageOf(dayOf(dayKey ?? todayKey()), request as AgentUsageRequest);
+      return { answers: dayAnswers(dayOf, { 'tracker:locale': locale, 'tracker:agent-usage': usage }) };
     },
     prepare: async (page) => {
       await openDetails(page);

@@ -1,5 +1,5 @@
 import type { UiDay } from '../../../src/shared/bridge/day.js';
-import { setLanguage } from '../../../src/shared/i18n/texts.js';
+import { setLanguage, t } from '../../../src/shared/i18n/texts.js';
 import { fullDay } from '../../support/fullDay.js';
 import { uiDay } from '../../support/uiDay.js';
 import { answerTo, proposalFor, WITH_MODEL } from '../assistantPage.js';
@@ -55,7 +55,14 @@ export const OVERVIEW_SCENES: readonly Scene[] = [
   overviewScene('waiting', [...ASK, PROPOSE], { ...assistant, 'tracker:topic-blocks': never, 'brain:ask': never }),
   overviewScene('failed', ASK, {
     ...assistant,
-    'tracker:topic-blocks': () => Promise.reject(new Error('Die Berechnung hat zu lange gedauert.')),
-    'brain:ask': { ok: false, problem: 'settings', message: 'Der Endpoint hat den Schlüssel abgelehnt (401).' },
+    'tracker:topic-blocks': () =>
+      Promise.reject(
+        new Error(t({ de: 'Die Berechnung hat zu lange gedauert.', en: 'The computation took too long.' })),
+      ),
+    'brain:ask': () => ({
+      ok: false,
+      problem: 'settings',
+      message: t({ de: 'Der Endpoint hat den Schlüssel abgelehnt (401).', en: 'The endpoint refused the key (401).' }),
+    }),
   }),
 ];

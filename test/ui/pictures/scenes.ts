@@ -6,7 +6,6 @@ import { BOOTSTRAP, STATUS, trackerAnswers } from '../../support/trackerAnswers.
 import { dayAnswers } from '../dayPage.js';
 import { AGENTS_SCENES } from './agentsScenes.js';
 import { DATA_SCENES } from './dataScenes.js';
-
 import { DAY_SCENES } from './dayScenes.js';
 import { INSIGHTS_SCENES } from './insightsScenes.js';
 import { showKit } from './kit.js';
@@ -34,6 +33,8 @@ const start = (bootstrap: Partial<UiBootstrap>) => (locale: UiLocale) => ({
   answers: dayAnswers(fullDay, { 'tracker:locale': locale, 'tracker:bootstrap': { ...BOOTSTRAP, ...bootstrap } }),
 });
 
+const dayDrawn = (page: StagedPage) => page.appears('.simple-log-line, .today-main');
+
 const demoDay = (date: string, de: string, en: string) => ({
   id: date,
   date,
@@ -56,9 +57,10 @@ const DEMO: UiDemo = {
 };
 
 export const SCENES: readonly Scene[] = [
-  { name: 'shell', options: start({}) },
+  { name: 'shell', options: start({}), prepare: dayDrawn },
   {
     name: 'shell-consent',
+    prepare: dayDrawn,
     options: start({
       config: { ...BOOTSTRAP.config, telemetry: { enabled: false, asked: false } },
       status: { ...STATUS, paused: true, recording: false, pausedUntilMs: STATUS.nowMs + 3_600_000 },
@@ -66,6 +68,7 @@ export const SCENES: readonly Scene[] = [
   },
   {
     name: 'shell-error-hint',
+    prepare: dayDrawn,
     options: (locale) => {
       const error = { code: 'read_failed', beginMs: STATUS.nowMs };
       const errors = [
@@ -83,12 +86,13 @@ export const SCENES: readonly Scene[] = [
   },
   {
     name: 'demo',
+    prepare: dayDrawn,
     options: (locale) => {
       const { answers } = start({ demo: DEMO })(locale);
       return { answers: { ...answers, 'tracker:demo-paired': { ok: true, value: { paired: false } } } };
     },
   },
-  { name: 'kit', options: start({}), prepare: (page) => page.run(showKit) },
+  { name: 'kit', options: start({}), prepare: (page) => dayDrawn(page).then(() => page.run(showKit)) },
   {
     name: 'fatal',
     options: (locale) => ({

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { PageStage } from '../../support/pages.js';
+import { PageStage, type StagedPage } from '../../support/pages.js';
 import { LOCALES } from '../../support/trackerAnswers.js';
 import { SCENES } from './scenes.js';
 
@@ -15,6 +15,19 @@ const SIZES = [
 ];
 /** Fonts and animations have settled. */
 const SETTLE_MS = 400;
+/** A page that counts seconds never stands still. */
+const MOST_SETTLE_ROUNDS = 10;
+
+/** Waits until the page has stopped drawing, which takes longer on a busy machine. */
+async function settled(page: StagedPage): Promise<void> {
+  // A page learns of a new size with its next frame.
+  const drawn = () => page.run(() => new Promise(requestAnimationFrame).then(() => document.body.innerHTML));
+  for (let round = 0; round < MOST_SETTLE_ROUNDS; round += 1) {
+    const before = await drawn();
+    await wait(SETTLE_MS);
+    if ((await drawn()) === before) return;
+  }
+}
 
 mkdirSync(folder, { recursive: true });
 const stage = new PageStage();
@@ -33,12 +46,12 @@ try {
       if (names.length === 0) continue;
 
       const page = await stage.open(scene.options(locale));
-      await wait(SETTLE_MS);
+      await settled(page);
       await scene.prepare?.(page);
       for (const { size, theme, name } of names) {
         stage.shell.look.theme = theme;
         page.window.setContentSize(size.width, size.height);
-        await wait(SETTLE_MS);
+        await settled(page);
         const picture = await page.window.check.capture();
         if (picture) writeFileSync(path.join(folder, `${name}.png`), picture.png);
       }
