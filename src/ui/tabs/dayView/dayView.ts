@@ -282,8 +282,7 @@ export class DayView implements DayViewHost {
     const head = append(
       el('div', 'day-head'),
       this.weekPart.build(this.dayKey, activeMs),
-      totals?.element,
-      day && this.#isPaired && buildCalendarLink(this),
+      totals && append(el('div', 'day-head-end'), totals.element, this.#isPaired && buildCalendarLink(this)),
       day?.truncated &&
         el(
           'span',
@@ -321,7 +320,7 @@ export class DayView implements DayViewHost {
     const { legendPart } = this;
     legendPart.prepare(draw.day, draw.model.legend, draw.counters);
     const chips = legendPart.buildSourceChips();
-    if (chips) header.querySelector('.day-totals')?.before(chips);
+    if (chips) header.querySelector('.day-head-end')?.before(chips);
     this.layoutPart.buildTimeline(header, draw);
     legendPart.applyFilter();
   }

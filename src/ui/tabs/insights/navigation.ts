@@ -16,6 +16,7 @@ export class Navigation {
   constructor(choose: (dashboard: Dashboard) => void) {
     this.element.ariaLabel = t({ de: 'Auswertungen', en: 'Insights' });
     this.#entries = new Map(DASHBOARDS.map((dashboard) => [dashboard, buildEntry(dashboard, () => choose(dashboard))]));
+    new ResizeObserver(() => this.#revealSelected()).observe(this.element);
   }
 
   draw(selected: Dashboard, view: PeriodView | null): void {
@@ -26,12 +27,12 @@ export class Navigation {
       entry.ariaDescription = isEmpty ? t(NO_DATA) : null;
       entry.ariaCurrent = dashboard === selected ? 'page' : null;
     }
-    this.#reveal(selected);
+    this.#revealSelected();
   }
 
   /** In a narrow column the entries are one row that scrolls. The column itself stays where it is. */
-  #reveal(selected: Dashboard): void {
-    const entry = this.#entries.get(selected);
+  #revealSelected(): void {
+    const entry = this.element.querySelector<HTMLElement>('[aria-current]');
     if (entry) this.element.scrollLeft = entry.offsetLeft - (this.element.clientWidth - entry.offsetWidth) / 2;
   }
 }

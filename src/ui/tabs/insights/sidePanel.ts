@@ -1,9 +1,8 @@
 import { t } from '../../../shared/i18n/texts.js';
 import { append, el, px } from '../../shared/elements.js';
-import { keyedButton } from '../../shared/focusKeys.js';
 import { buildPaneSplitter } from '../../shared/paneSplitter.js';
+import { buildPaneTab } from '../../shared/paneTab.js';
 import { readStored, readStoredNumber, writeStored } from '../../shared/storage.js';
-import { attachHint, hideTooltip } from '../../shared/tooltip.js';
 
 const COLLAPSED_KEY = 'insights.paneCollapsed.v1';
 const WIDTH_KEY = 'insights.paneWidth.v1';
@@ -16,7 +15,6 @@ const DASHBOARD_WIDTH_MIN = 420;
 export class SidePanel {
   readonly element = el('div', 'ins-pane-frame');
   readonly #pane = el('aside', 'ins-pane');
-  readonly #tab = keyedButton('ins-pane-tab', '', 'pane-tab', () => this.#toggle());
   readonly #splitter = buildPaneSplitter({
     minWidth: PANE_WIDTH_MIN,
     widthOf: () => this.#pane.getBoundingClientRect().width,
@@ -35,29 +33,18 @@ export class SidePanel {
     content: HTMLElement,
   ) {
     this.#pane.ariaLabel = t({ de: 'Seitenleiste der Auswertungen', en: 'Side panel of the insights' });
-    attachHint(this.#tab, () => this.#tab.ariaLabel ?? '');
-    this.element.append(this.#splitter, this.#tab, append(this.#pane, content));
-    this.#showCollapsed(readStored(COLLAPSED_KEY) === 'true');
+    const isCollapsed = readStored(COLLAPSED_KEY) === 'true';
+    const tab = buildPaneTab('ins-pane-tab', isCollapsed, (collapses) => {
+      root.classList.toggle('is-pane-collapsed', collapses);
+      writeStored(COLLAPSED_KEY, String(collapses));
+    });
+    root.classList.toggle('is-pane-collapsed', isCollapsed);
+    this.element.append(this.#splitter, tab, append(this.#pane, content));
   }
 
   /** The window may have another size since. */
   fitWidth(): void {
     this.#showWidth(this.#width);
-  }
-
-  #toggle(): void {
-    const isCollapsed = this.#tab.ariaExpanded === 'true';
-    this.#showCollapsed(isCollapsed);
-    writeStored(COLLAPSED_KEY, String(isCollapsed));
-    hideTooltip();
-  }
-
-  #showCollapsed(isCollapsed: boolean): void {
-    this.root.classList.toggle('is-pane-collapsed', isCollapsed);
-    this.#tab.ariaExpanded = String(!isCollapsed);
-    this.#tab.ariaLabel = isCollapsed
-      ? t({ de: 'Seitenleiste einblenden', en: 'Show the side panel' })
-      : t({ de: 'Seitenleiste ausblenden', en: 'Hide the side panel' });
   }
 
   /** Answers the width that fits. */

@@ -56,7 +56,8 @@ export class StatusBar {
   draw(choice: PeriodChoice, state: PeriodState, rangeNotice: string | null): void {
     const { loading, error, current, previous } = state;
     this.#spinner.hidden = !loading && previous !== 'pending';
-    this.#line.textContent = statusParts(choice, state).join(' · ');
+    const parts = statusParts(choice, state).flatMap((part) => [' · ', el('span', 'ins-status-part', part)]);
+    this.#line.replaceChildren(...parts.slice(1));
     this.#recompute.disabled = loading;
     this.#checkbox.checked = choice.hideWeekends;
     this.#checkbox.disabled = isWeekendOnly(choice);

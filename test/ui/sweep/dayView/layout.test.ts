@@ -14,7 +14,7 @@ sabotages(
   [
     {
       name: 'an axis out of line, and a zoom that is not remembered and does not answer the wheel',
-      css: `#panel-heute .today-main { max-height: calc(100% - 10px) }
+      css: `#panel-heute .today-main { translate: 0 -10px }
           .tl-col.is-git { translate: -3px 0 }
           .tl-gutter { position: relative !important }
           .tl-gutter > * { margin-top: 5px }`,

@@ -35,7 +35,7 @@ async function openWaiting() {
   return { page, asked, request };
 }
 
-const status = async (page: StagedPage) => (await textsOf(page, '.ins-status')).join();
+const status = async (page: StagedPage) => (await textsOf(page, '.ins-status-part')).join(' · ');
 const preset = (page: StagedPage, id: string) => click(page, `[data-preset="${id}"]`);
 
 test('the period is drawn before its comparison, and only the newest load counts', async () => {

@@ -1,8 +1,6 @@
 import { t } from '../../../../shared/i18n/texts.js';
 import { type AskBoxTexts, BrainAsk } from '../../../shared/brain/brainAsk.js';
 import { append, el } from '../../../shared/elements.js';
-import { keyed } from '../../../shared/focusKeys.js';
-import { iconButton } from '../../../shared/iconButtons.js';
 import { panelBand } from '../../../shared/panelBand.js';
 import { readOverviewAskOpen, writeOverviewAskOpen } from '../storedChoices.js';
 import type { DayTopics } from './dayTopics.js';
@@ -78,14 +76,4 @@ export class SidePane {
     );
     if (card.parentNode !== body) body.replaceChildren(card);
   }
-}
-
-/** The tab on the pane's edge, which folds it away and back. */
-export function buildPaneTab(isCollapsed: boolean, toggle: () => void): HTMLElement {
-  const tab = isCollapsed
-    ? iconButton('M10 4l-4 4 4 4', t({ de: 'Seitenleiste einblenden', en: 'Show the side panel' }), 'simple-pane-tab')
-    : iconButton('M6 4l4 4-4 4', t({ de: 'Seitenleiste ausblenden', en: 'Hide the side panel' }), 'simple-pane-tab');
-  tab.ariaExpanded = String(!isCollapsed);
-  tab.addEventListener('click', toggle);
-  return keyed(tab, 'pane-tab');
 }

@@ -5,6 +5,7 @@ import { formatRange } from '../../../../shared/i18n/formatters.js';
 import { t } from '../../../../shared/i18n/texts.js';
 import type { DayModel } from '../../../shared/dayModel.js';
 import { append, el } from '../../../shared/elements.js';
+import { buildPaneTab } from '../../../shared/paneTab.js';
 import type { DayViewHost } from '../contract.js';
 import { applyPanelWidth, buildPanelSplitter } from '../panelWidth.js';
 import {
@@ -17,7 +18,7 @@ import { ablauf } from './ablauf.js';
 import { DayAnswer } from './dayAnswer.js';
 import { DayTopics } from './dayTopics.js';
 import type { OverviewFolds, Sheet } from './sheet.js';
-import { buildPaneTab, SidePane } from './sidePane.js';
+import { SidePane } from './sidePane.js';
 import { contextMapping, loadFigures, summarize, topicColour } from './summarize.js';
 import { themen } from './themen.js';
 import { toolbar } from './toolbar.js';
@@ -105,8 +106,8 @@ export class SimpleView {
     this.#pane.show(dayKey);
     this.#paneFrame.querySelector('.simple-pane-tab')?.remove();
     this.#pane.element.before(
-      buildPaneTab(isCollapsed, () => {
-        writeOverviewPaneCollapsed(!isCollapsed);
+      buildPaneTab('simple-pane-tab', isCollapsed, (collapses) => {
+        writeOverviewPaneCollapsed(collapses);
         view.render();
       }),
     );
