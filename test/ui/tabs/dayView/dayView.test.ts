@@ -114,6 +114,8 @@ test('a refresh leaves the axis where the user scrolled it to', async () => {
 });
 
 test('the arrow keys walk through the days and keep the focus on the shown one', async () => {
+  // Only the keyboard's focus outlasts a drawing, and the last test's change of width has one still to come.
+  await page.window.check.key('Right');
   await page.run(() => document.querySelector<HTMLElement>('.week-day[aria-pressed="true"]')?.focus());
   const focused = () => {
     const { activeElement } = document;
