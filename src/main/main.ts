@@ -1,7 +1,7 @@
 import { parseDemoLaunch } from '../core/demo/launch.js';
 import { say } from '../core/log/say.js';
 import { createShell } from '../shell/createShell.js';
-import { runCheckMode } from './checkMode.js';
+import { runCheckMode } from './checks/checkMode.js';
 import { requestedCheck } from './checks/checkModes.js';
 import { demoShotsMode } from './checks/shots/demoShotsMode.js';
 import { parseDemoShots } from './checks/shots/launch.js';

@@ -7,7 +7,7 @@ import type { UiUpdateStatus } from '../../shared/bridge/data.js';
 import { MAX_CLIPBOARD_LENGTH } from '../../shared/clipboardLimits.js';
 import { WEBSITE_HOST } from '../../shared/config/origins.js';
 import { t, tf } from '../../shared/i18n/texts.js';
-import { noUpdatesReason } from '../velopack.js';
+import { noUpdatesReason } from '../install/velopack.js';
 import { openOutside } from './answers.js';
 import type { IpcContext, TrackerHandlers } from './ipcContext.js';
 import { CALENDAR_PATH } from './pairingChannels.js';

@@ -1,9 +1,9 @@
 import { createMachinePlatform } from '../../platform/machinePlatform.js';
 import type { DesktopShell } from '../../shell/contract.js';
-import { type CheckMode, sweepRunFolders } from '../checkMode.js';
 import { selftestSeconds } from '../commandLine.js';
 import { machineOf } from '../machineOf.js';
 import { USER_DATA_FOLDER_DEV } from '../userDataFolder.js';
+import { type CheckMode, sweepRunFolders } from './checkMode.js';
 
 /** Called before the shell is ready. */
 type DescribeCheck = (shell: DesktopShell, argv: readonly string[]) => CheckMode;

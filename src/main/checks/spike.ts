@@ -6,8 +6,8 @@ import type { WindowQuery } from '../../platform/foreground/windowQuery.js';
 import { loadWindowQuery } from '../../platform/machinePlatform.js';
 import { isPlainObject } from '../../shared/model/validation.js';
 import type { DesktopShell, ShellPower } from '../../shell/contract.js';
-import { failureText } from '../checkMode.js';
 import { machineOf } from '../machineOf.js';
+import { failureText } from './checkMode.js';
 
 const SPIKE_FILE_NAME = 'spike.sqlite';
 const ROW_ID = 'spike-1';

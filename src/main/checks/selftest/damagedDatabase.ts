@@ -4,7 +4,7 @@ import { checkDatabase } from '../../../core/store/health.js';
 import { SqliteStore } from '../../../core/store/sqliteStore.js';
 import { HOUR_MS } from '../../../shared/base/time.js';
 import type { StoredSignal } from '../../../shared/model/signals.js';
-import { failureText } from '../../checkMode.js';
+import { failureText } from '../checkMode.js';
 
 /** Enough for a few hundred pages, so that the file has a middle to break. */
 const SEEDED_WINDOWS = 4_000;

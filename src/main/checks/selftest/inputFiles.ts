@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { failureText } from '../../checkMode.js';
+import { failureText } from '../checkMode.js';
 
 /** The invented sessions of each agent, below `test/fixtures/<agent>` of the program's folder. */
 const FIXTURE_FOLDERS = { claude: 'projects', codex: 'sessions', copilot: 'session-state' } as const;

@@ -2,7 +2,7 @@ import { audioCaptureId } from '../../../core/model/signalIds.js';
 import type { TrackerRuntime } from '../../../core/runtime/trackerRuntime.js';
 import { MINUTE_MS } from '../../../shared/base/time.js';
 import { newNoteId } from '../../../shared/model/notes.js';
-import { failureText } from '../../checkMode.js';
+import { failureText } from '../checkMode.js';
 
 // Invented rows, written straight into the store: the API must have something to serve on a machine without a call, a
 // WLAN or a user. A probe that fails adds a line to `errors`.

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { GIT_ENVIRONMENT, GIT_MAX_BUFFER } from '../../../core/git/runGit.js';
 import { readTool, ToolError } from '../../../platform/tools.js';
-import { failureText } from '../../checkMode.js';
+import { failureText } from '../checkMode.js';
 
 const REPOSITORY_NAME = 'selftest-repo';
 const GIT_STEP_LIMIT_MS = 20_000;

@@ -1,6 +1,6 @@
 import { startOfLocalDay, startOfNextLocalDay } from '../../../shared/attribution/localDays.js';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../shared/base/time.js';
-import { failureText } from '../../checkMode.js';
+import { failureText } from '../checkMode.js';
 import { type HttpAnswer, send } from '../loopback.js';
 import {
   countAgentSessions,

@@ -6,7 +6,7 @@ import { TrackerRuntime } from '../../../core/runtime/trackerRuntime.js';
 import { RemoteShell } from '../../../platform/ssh/remoteShell.js';
 import { HOUR_MS, MINUTE_MS } from '../../../shared/base/time.js';
 import type { TrackerStatus } from '../../../shared/model/trackerStatus.js';
-import { type AtEnd, failureText } from '../../checkMode.js';
+import { type AtEnd, failureText } from '../checkMode.js';
 import { isHealthy, prepareDamagedDatabase, startupOutcome } from './damagedDatabase.js';
 import { type FixtureAgent, prepareFixtures, produceFileChanges } from './inputFiles.js';
 import { writeAudioCaptureProbe, writeNoteProbe, writeWifiProbe } from './probes.js';

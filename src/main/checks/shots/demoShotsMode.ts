@@ -1,8 +1,8 @@
 import path from 'node:path';
 import type { DesktopShell } from '../../../shell/contract.js';
-import { type CheckMode, sweepRunFolders } from '../../checkMode.js';
 import { demoDirOrExit } from '../../demo/demoDirOrExit.js';
 import { USER_DATA_FOLDER_DEMO } from '../../userDataFolder.js';
+import { type CheckMode, sweepRunFolders } from '../checkMode.js';
 import type { DemoShotsRequest } from './launch.js';
 
 export const DEMO_SHOTS_TIMEOUT_MS = 300_000;

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import type { DesktopShell } from '../../../shell/contract.js';
-import { type AtEnd, type CheckResult, failureText } from '../../checkMode.js';
+import { type AtEnd, type CheckResult, failureText } from '../checkMode.js';
 import { savePicture } from '../pictures.js';
 import { DEMO_SHOTS, type DemoShot } from './plan.js';
 import { Presenter, WINDOW_GONE } from './presenter.js';

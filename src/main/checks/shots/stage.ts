@@ -10,12 +10,12 @@ import { DEMO_TITLE_SUFFIX } from '../../../shared/day/demoTexts.js';
 import type { DesktopShell } from '../../../shell/contract.js';
 import { bridgeFile, PAGES_FOLDER } from '../../builtFiles.js';
 import { registerIpcHandlers } from '../../channels/registerIpcHandlers.js';
-import type { AtEnd } from '../../checkMode.js';
 import { DemoSwitches } from '../../demo/demoSwitches.js';
 import { demoOfSeed } from '../../demo/prepareDemo.js';
 import { TrackerWindow, UI_INDEX_URL } from '../../mainWindow.js';
 import { RuntimeHost } from '../../runtimeHost.js';
 import { TRAY_TOOLTIP } from '../../tray.js';
+import type { AtEnd } from '../checkMode.js';
 import { freeLoopbackPort } from '../loopback.js';
 import type { DemoShotsRequest } from './launch.js';
 

@@ -1,4 +1,4 @@
-import { failureText } from '../../checkMode.js';
+import { failureText } from '../checkMode.js';
 import { timed } from './stage.js';
 import type { Probe, Sweep } from './sweep.js';
 

@@ -5,7 +5,7 @@ import { say } from '../../../core/log/say.js';
 import { UI_TABS } from '../../../shared/bridge/status.js';
 import type { DesktopShell } from '../../../shell/contract.js';
 import { BUILT } from '../../builtFiles.js';
-import type { AtEnd } from '../../checkMode.js';
+import type { AtEnd } from '../checkMode.js';
 import { savePicture } from '../pictures.js';
 import { finalRules } from './finalChecks.js';
 import { MAIN_WINDOW_STEPS, NOTE_WINDOW_STEPS } from './phases.js';

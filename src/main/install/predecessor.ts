@@ -1,11 +1,15 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, rmdirSync } from 'node:fs';
 import path from 'node:path';
-import { moveDataFolder } from '../core/update/moveDataFolder.js';
-import { type MigrationResult, migrateFromPendrel, PENDREL_USER_DATA_FOLDER } from '../core/update/pendrelMigration.js';
-import type { BlockingTime } from '../core/update/uninstall.js';
-import { t } from '../shared/i18n/texts.js';
-import type { ShellPaths } from '../shell/contract.js';
+import { moveDataFolder } from '../../core/update/moveDataFolder.js';
+import {
+  type MigrationResult,
+  migrateFromPendrel,
+  PENDREL_USER_DATA_FOLDER,
+} from '../../core/update/pendrelMigration.js';
+import type { BlockingTime } from '../../core/update/uninstall.js';
+import { t } from '../../shared/i18n/texts.js';
+import type { ShellPaths } from '../../shell/contract.js';
 
 /** Its uninstaller waits up to 20 s for a running copy; the rest takes seconds. */
 const UNINSTALL_TIMEOUT_MS = 120_000;

@@ -3,11 +3,11 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { setImmediate as settle } from 'node:timers/promises';
-import { readUpdateChannel, UPDATE_FEEDS, updateSource } from '../../src/core/update/channel.js';
-import { TrackerTray } from '../../src/main/tray.js';
-import { UpdateService } from '../../src/main/updateService.js';
-import { openWindow } from './channels/testWindow.js';
-import { installedCopy } from './installedCopy.js';
+import { readUpdateChannel, UPDATE_FEEDS, updateSource } from '../../../src/core/update/channel.js';
+import { UpdateService } from '../../../src/main/install/updateService.js';
+import { TrackerTray } from '../../../src/main/tray.js';
+import { openWindow } from '../channels/testWindow.js';
+import { installedCopy } from '../installedCopy.js';
 
 function updatesOf({ userData, installation, log }: ReturnType<typeof installedCopy>) {
   const events: unknown[] = [];

@@ -1,18 +1,18 @@
 import path from 'node:path';
-import { formatFields } from '../core/log/logFields.js';
-import { TRACKER_LOG_FILE_NAME, TrackerLog } from '../core/log/processLog.js';
-import { NOTHING_MIGRATED } from '../core/update/pendrelMigration.js';
-import { acquireInstanceLock, type InstanceLock } from '../core/update/takeover.js';
-import { type BlockingTime, UNINSTALL_REQUEST, waitForOtherInstance } from '../core/update/uninstall.js';
-import { blockingSleep } from '../shared/base/blockingSleep.js';
-import { resolveLanguage, setLanguage, t } from '../shared/i18n/texts.js';
-import type { DesktopShell } from '../shell/contract.js';
+import { formatFields } from '../../core/log/logFields.js';
+import { TRACKER_LOG_FILE_NAME, TrackerLog } from '../../core/log/processLog.js';
+import { NOTHING_MIGRATED } from '../../core/update/pendrelMigration.js';
+import { acquireInstanceLock, type InstanceLock } from '../../core/update/takeover.js';
+import { type BlockingTime, UNINSTALL_REQUEST, waitForOtherInstance } from '../../core/update/uninstall.js';
+import { blockingSleep } from '../../shared/base/blockingSleep.js';
+import { resolveLanguage, setLanguage, t } from '../../shared/i18n/texts.js';
+import type { DesktopShell } from '../../shell/contract.js';
+import type { Autostart } from '../channels/ipcContext.js';
+import { AUTOSTART_FLAG, type DevProfile, profileFlags } from '../commandLine.js';
+import { TRAY_TOOLTIP } from '../tray.js';
 import { autostartFolder, readAutostart, writeAutostart } from './autostart.js';
-import type { Autostart } from './channels/ipcContext.js';
-import { AUTOSTART_FLAG, type DevProfile, profileFlags } from './commandLine.js';
 import { findCopiesOnThisMac, LegacyMacCopies } from './legacyMacCopies.js';
 import { hasMigrationFailed, migratePendrel, migrationFailureText } from './predecessor.js';
-import { TRAY_TOOLTIP } from './tray.js';
 import {
   createVelopackEngine,
   type EngineResult,

@@ -7,11 +7,11 @@ import {
   type LegacyCopyProbe,
   MDFIND_QUERY,
   parseMdfindOutput,
-} from '../core/update/legacyMacCopies.js';
-import { readTool } from '../platform/tools.js';
-import { errorText } from '../shared/base/text.js';
-import type { LegacyCopiesAnswer } from '../shared/bridge/data.js';
-import { t } from '../shared/i18n/texts.js';
+} from '../../core/update/legacyMacCopies.js';
+import { readTool } from '../../platform/tools.js';
+import { errorText } from '../../shared/base/text.js';
+import type { LegacyCopiesAnswer } from '../../shared/bridge/data.js';
+import { t } from '../../shared/i18n/texts.js';
 
 /** Spotlight answers in well under a second. */
 export const MDFIND_TIMEOUT_MS = 10_000;

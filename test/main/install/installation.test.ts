@@ -2,11 +2,11 @@ import assert from 'node:assert/strict';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
-import { SqliteStore } from '../../src/core/store/sqliteStore.js';
-import { pendrelUninstaller } from '../../src/core/update/pendrelMigration.js';
-import { UNINSTALL_REQUEST } from '../../src/core/update/uninstall.js';
-import { setLanguage } from '../../src/shared/i18n/texts.js';
-import { installedCopy } from './installedCopy.js';
+import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
+import { pendrelUninstaller } from '../../../src/core/update/pendrelMigration.js';
+import { UNINSTALL_REQUEST } from '../../../src/core/update/uninstall.js';
+import { setLanguage } from '../../../src/shared/i18n/texts.js';
+import { installedCopy } from '../installedCopy.js';
 
 function withPredecessor(t: TestContext, different: Parameters<typeof installedCopy>[1] = {}) {
   const copy = installedCopy(t, different);

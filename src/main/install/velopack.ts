@@ -2,12 +2,12 @@
 // guard: a framework that cannot be loaded costs the updates, never the start.
 import { createRequire } from 'node:module';
 import type { UpdateInfo, UpdateManager, VelopackApp } from 'velopack';
-import { say } from '../core/log/say.js';
-import type { UpdateCandidate, UpdateEngine } from '../core/update/updater.js';
-import { withDeadline } from '../shared/base/deadline.js';
-import { errorText } from '../shared/base/text.js';
-import { MINUTE_MS } from '../shared/base/time.js';
-import { t } from '../shared/i18n/texts.js';
+import { say } from '../../core/log/say.js';
+import type { UpdateCandidate, UpdateEngine } from '../../core/update/updater.js';
+import { withDeadline } from '../../shared/base/deadline.js';
+import { errorText } from '../../shared/base/text.js';
+import { MINUTE_MS } from '../../shared/base/time.js';
+import { t } from '../../shared/i18n/texts.js';
 
 /** A feed that accepts the request and never answers would end all looks until the next start. */
 const CHECK_TIMEOUT_MS = 2 * MINUTE_MS;

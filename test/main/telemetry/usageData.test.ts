@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import { install } from './realProgram.js';
-import { INSTRUMENTATION_KEY, telemetryListener } from './telemetryListener.js';
+import { install } from '../realProgram.js';
+import { INSTRUMENTATION_KEY, telemetryListener } from '../telemetryListener.js';
 
 /** Runs the real program from its start to its quit, with a listener in place of the service. */
 async function run(t: TestContext, enabled: boolean) {

@@ -1,9 +1,9 @@
 import { chmodSync, lstatSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { say } from '../core/log/say.js';
-import { withDeadline } from '../shared/base/deadline.js';
-import type { ShellApp } from '../shell/contract.js';
+import { say } from '../../core/log/say.js';
+import { withDeadline } from '../../shared/base/deadline.js';
+import type { ShellApp } from '../../shell/contract.js';
 
 /** A reader that never reads must not keep the process. */
 const RESULT_WRITE_LIMIT_MS = 2_000;

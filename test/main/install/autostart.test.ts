@@ -10,11 +10,11 @@ import {
   LINUX_DESKTOP_FILE_NAME,
   readAutostart,
   writeAutostart,
-} from '../../src/main/autostart.js';
-import { FakeShell } from '../../src/shell/fake/fakeShell.js';
-import { tempFolder } from '../support/tempFolder.js';
-import { installedCopy } from './installedCopy.js';
-import { install, MAIN } from './realProgram.js';
+} from '../../../src/main/install/autostart.js';
+import { FakeShell } from '../../../src/shell/fake/fakeShell.js';
+import { tempFolder } from '../../support/tempFolder.js';
+import { installedCopy } from '../installedCopy.js';
+import { install, MAIN } from '../realProgram.js';
 
 function linux(t: TestContext): AutostartSetup {
   const folder = autostartFolder({ XDG_CONFIG_HOME: ' ' }, tempFolder(t));

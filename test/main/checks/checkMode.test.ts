@@ -4,9 +4,9 @@ import path from 'node:path';
 import { Writable } from 'node:stream';
 import { test } from 'node:test';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { type CheckMode, clearReadOnly, runCheckMode, sweepRunFolders } from '../../src/main/checkMode.js';
-import type { ShellApp } from '../../src/shell/contract.js';
-import { tempFolder } from '../support/tempFolder.js';
+import { type CheckMode, clearReadOnly, runCheckMode, sweepRunFolders } from '../../../src/main/checks/checkMode.js';
+import type { ShellApp } from '../../../src/shell/contract.js';
+import { tempFolder } from '../../support/tempFolder.js';
 
 interface Ended {
   readonly code: number | null;

@@ -1,18 +1,18 @@
-import { formatFields } from '../core/log/logFields.js';
-import type { TrackerLog } from '../core/log/processLog.js';
-import type { Telemetry } from '../core/telemetry/telemetry.js';
+import { formatFields } from '../../core/log/logFields.js';
+import type { TrackerLog } from '../../core/log/processLog.js';
+import type { Telemetry } from '../../core/telemetry/telemetry.js';
 import {
   hasSourceOverride,
   readUpdateChannel,
   type UpdateChannel,
   updateSource,
   writeUpdateChannel,
-} from '../core/update/channel.js';
-import { Updater } from '../core/update/updater.js';
-import { errorText } from '../shared/base/text.js';
-import type { UiUpdateStatus, UpdatePhase, UpdateStatus } from '../shared/bridge/data.js';
-import { systemClock } from '../shared/model/clock.js';
-import type { Off } from '../shell/contract.js';
+} from '../../core/update/channel.js';
+import { Updater } from '../../core/update/updater.js';
+import { errorText } from '../../shared/base/text.js';
+import type { UiUpdateStatus, UpdatePhase, UpdateStatus } from '../../shared/bridge/data.js';
+import { systemClock } from '../../shared/model/clock.js';
+import type { Off } from '../../shell/contract.js';
 import type { EngineResult } from './velopack.js';
 
 /** A look or a download belongs to the old feed, and a loaded update is installed whichever channel is chosen. */

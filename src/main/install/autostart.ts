@@ -1,10 +1,10 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { errorText } from '../shared/base/text.js';
-import type { AutostartState } from '../shared/bridge/status.js';
-import { t } from '../shared/i18n/texts.js';
-import type { ShellLoginItem, StartCommand } from '../shell/contract.js';
+import { errorText } from '../../shared/base/text.js';
+import type { AutostartState } from '../../shared/bridge/status.js';
+import { t } from '../../shared/i18n/texts.js';
+import type { ShellLoginItem, StartCommand } from '../../shell/contract.js';
 
 export const LINUX_DESKTOP_FILE_NAME = 'orvane-novlet.desktop';
 /** What earlier builds wrote. It counts as on until the next write removes it. */

@@ -2,10 +2,10 @@ import assert from 'node:assert/strict';
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
-import { findLegacyMacCopies } from '../../src/core/update/legacyMacCopies.js';
-import { findCopiesOnThisMac, LegacyMacCopies } from '../../src/main/legacyMacCopies.js';
-import { MAC_BUNDLE_ID } from '../../src/shared/config/distribution.js';
-import { toolFolder } from '../support/standIn.js';
+import { findLegacyMacCopies } from '../../../src/core/update/legacyMacCopies.js';
+import { findCopiesOnThisMac, LegacyMacCopies } from '../../../src/main/install/legacyMacCopies.js';
+import { MAC_BUNDLE_ID } from '../../../src/shared/config/distribution.js';
+import { toolFolder } from '../../support/standIn.js';
 
 const plist = (id: string) => `<dict>\n<key>CFBundleIdentifier</key>\n\t<string> ${id} </string></dict>`;
 

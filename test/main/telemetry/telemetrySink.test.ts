@@ -3,10 +3,10 @@ import { readdirSync } from 'node:fs';
 import https from 'node:https';
 import { type TestContext, test } from 'node:test';
 import { setImmediate as settle } from 'node:timers/promises';
-import { createTelemetrySink } from '../../src/main/telemetrySink.js';
-import { HOUR_MS } from '../../src/shared/base/time.js';
-import { tempFolder } from '../support/tempFolder.js';
-import { telemetryListener } from './telemetryListener.js';
+import { createTelemetrySink } from '../../../src/main/telemetry/telemetrySink.js';
+import { HOUR_MS } from '../../../src/shared/base/time.js';
+import { tempFolder } from '../../support/tempFolder.js';
+import { telemetryListener } from '../telemetryListener.js';
 
 const PATIENCE_MS = 30_000;
 
