@@ -2,7 +2,7 @@ import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { AsyncSubscription, Event, SubscribeCallback } from '@parcel/watcher';
 import type { FileChangeEvent } from '../../core/providers/ports.js';
-import { withDeadline } from '../../shared/base/deadline.js';
+import { endsWithin } from '../../shared/base/deadline.js';
 import { createSerialQueue } from '../../shared/base/serialQueue.js';
 import type { Clock } from '../../shared/model/clock.js';
 
@@ -26,8 +26,9 @@ interface Target {
 
 /** Watches whichever folder a chosen path leads to, and reports its changes below that path. */
 export class FolderWatch {
-  /** Why it is not watched, or what the system complained about last. */
-  problem: string | null = null;
+  #problem: string | null = null;
+  /** Holds only until the drive answers again; its subscription goes on meanwhile. */
+  #isSilent = false;
   #subscription: AsyncSubscription | null = null;
   /** Of the folder that was last subscribed to, also in vain: a tree too large for the system is not tried again. */
   #identity: string | null = null;
@@ -47,6 +48,11 @@ export class FolderWatch {
     return this.#subscription !== null;
   }
 
+  /** Why it is not watched, or what the system complained about last. */
+  get problem(): string | null {
+    return this.#isSilent ? 'the folder does not answer' : this.#problem;
+  }
+
   /** Follows the path to the folder that is there now. Never rejects. */
   async look(): Promise<void> {
     if (this.#isLooking) return;
@@ -55,10 +61,13 @@ export class FolderWatch {
       this.#target ??= findTarget(this.root).finally(() => {
         this.#target = null;
       });
-      const target = await withDeadline(this.#target, LONGEST_LOOK_MS);
+      const found = this.#target;
+      this.#isSilent = !(await endsWithin(found, LONGEST_LOOK_MS));
+      if (this.#isSilent) return;
+      const target = await found;
       if (target === null || target.identity !== this.#identity) await inTurn(() => this.#switchTo(target));
     } catch (error) {
-      this.problem = String(error);
+      this.#problem = String(error);
     } finally {
       this.#isLooking = false;
     }
@@ -72,10 +81,10 @@ export class FolderWatch {
   async #switchTo(target: Target | null): Promise<void> {
     await this.#release();
     this.#identity = target?.identity ?? null;
-    this.problem = target === null ? 'the folder does not exist' : null;
+    this.#problem = target === null ? 'the folder does not exist' : null;
     if (target === null || this.#isClosed) return;
     this.#subscription = await this.subscribe(target.realPath, (error, events) => {
-      if (error) this.problem = String(error);
+      if (error) this.#problem = String(error);
       else this.#deliver(target, events);
     });
   }

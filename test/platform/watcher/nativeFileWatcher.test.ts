@@ -4,6 +4,7 @@ import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FileChangeEvent } from '../../../src/core/providers/ports.js';
+import { FolderWatch } from '../../../src/platform/watcher/folderWatch.js';
 import { NativeFileWatcher } from '../../../src/platform/watcher/nativeFileWatcher.js';
 import { DEFAULT_FILE_EXCLUDE_GLOBS } from '../../../src/shared/config/remoteHosts.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
@@ -135,4 +136,17 @@ test('a folder that is gone is named as gone, and watched again when it is back'
   const heard = until(path.join(root, 'again'));
   const writing = setInterval(() => writeFileSync(path.join(root, 'again'), ''), 20);
   await heard.finally(() => clearInterval(writing));
+});
+
+test('a drive that was slow once is no problem when it answers again', async (t) => {
+  const subscribe = t.mock.fn(async () => ({ unsubscribe: async () => {} }));
+  const folder = new FolderWatch(folderWith(t), subscribe, new FakeClock(), () => {});
+  await folder.look();
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const slowLook = folder.look();
+  t.mock.timers.runAll();
+  await slowLook;
+  assert.equal(folder.problem, 'the folder does not answer');
+  await folder.look();
+  assert.deepEqual([folder.problem, folder.isWatching, subscribe.mock.callCount()], [null, true, 1]);
 });
