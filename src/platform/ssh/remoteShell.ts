@@ -13,6 +13,7 @@ import {
 import { isBase64 } from '../../core/remote/scripts/fileAnswers.js';
 import { shQuote } from '../../core/remote/scripts/quoting.js';
 import { clockSkewMs, REMOTE_TIME_COMMAND } from '../../core/remote/scripts/remoteClock.js';
+import { type Schedule, scheduleInBackground } from '../../core/runtime/schedule.js';
 import { createSerialQueue } from '../../shared/base/serialQueue.js';
 import { sameJson } from '../../shared/model/sameJson.js';
 import { sshAliasProblem } from '../../shared/remote/sshAlias.js';
@@ -58,18 +59,14 @@ export interface RemoteShellOptions {
 export interface RemoteShellDeps {
   readonly spawn: (command: string, args: readonly string[]) => ChildProcessWithoutNullStreams;
   readonly now: () => number;
-  /** Answers the function that clears the timer. */
-  readonly setTimer: (callback: () => void, ms: number) => () => void;
+  readonly setTimer: Schedule;
   readonly nonce: () => string;
 }
 
 const DEFAULT_DEPS: RemoteShellDeps = {
   spawn: spawnClient,
   now: () => Date.now(),
-  setTimer: (callback, ms) => {
-    const timer = setTimeout(callback, ms).unref();
-    return () => clearTimeout(timer);
-  },
+  setTimer: scheduleInBackground,
   nonce: () => randomBytes(12).toString('hex'),
 };
 
