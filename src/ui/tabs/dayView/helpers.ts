@@ -3,7 +3,7 @@ import type { UiDay, UiSignal } from '../../../shared/bridge/day.js';
 import { colourToken } from '../../../shared/colours/palette.js';
 import { folderKey } from '../../../shared/day/filePlacement.js';
 import type { FolderBlock } from '../../../shared/day/folderBlocks.js';
-import { formatClock, formatDuration, formatRange } from '../../../shared/i18n/formatters.js';
+import { formatClock, formatCounted, formatDuration, formatRange } from '../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../shared/i18n/texts.js';
 
 /** A label and its value in a tooltip. */
@@ -11,6 +11,9 @@ export type TooltipField = readonly [label: string, value: string];
 
 /** The column of the Dateien track for blocks of folders without a column of their own. */
 export const OTHER_FOLDERS_KEY = '__andere-ordner';
+
+/** Stands where a path would, for a folder of a remote host. */
+export const REMOTE_FOLDERS_TITLE = t({ de: 'auf einem entfernten Rechner', en: 'on a remote computer' });
 
 /** Stands where a path would, for files outside every tracked folder. */
 export const OUTSIDE_TITLE = t({
@@ -127,4 +130,8 @@ function pathKey(path: string): string {
     .replace(/[\\/]+/g, '/')
     .replace(/\/$/, '')
     .toLowerCase();
+}
+
+export function changesText(changes: number): string {
+  return t({ de: formatCounted(changes, 'Änderung', 'Änderungen'), en: formatCounted(changes, 'change', 'changes') });
 }

@@ -1,8 +1,7 @@
 import { DEFAULT_OVERVIEW_RASTER, OVERVIEW_RASTERS, type OverviewRaster } from '../../../shared/day/dayOverview.js';
 import { normalizeKeywordLimit } from '../../../shared/day/keywordCloud.js';
 import { normalizeRowLimit, type RowLimitSpec } from '../../../shared/day/rowLimit.js';
-import { isPlainObject } from '../../../shared/model/validation.js';
-import { readStored, readStoredNumber, writeStored } from '../../shared/storage.js';
+import { readStored, readStoredNumber, readStoredRecord, writeStored } from '../../shared/storage.js';
 import {
   KEYWORD_LIMIT_STORAGE_KEY,
   PANEL_WIDTH_STORAGE_KEY,
@@ -44,8 +43,7 @@ export function writePanelWidth(width: number | null): void {
 
 /** The ids of the folded sections of the right panel. */
 export function readFoldedSections(): string[] {
-  const stored = readJson(PANEL_FOLDS_KEY);
-  return isPlainObject(stored) ? textsOf(stored['folded']) : [];
+  return textsOf(readStoredRecord(PANEL_FOLDS_KEY)['folded']);
 }
 
 export function writeFoldedSections(ids: ReadonlySet<string>): void {

@@ -2,16 +2,12 @@ import { AGENT_TRACK_IDS, type AgentTrackId } from '../../../../shared/agents/tr
 import type { UiDay } from '../../../../shared/bridge/day.js';
 import { colourToken } from '../../../../shared/colours/palette.js';
 import { formatCount } from '../../../../shared/i18n/formatters.js';
-import { t } from '../../../../shared/i18n/texts.js';
 import { sessionCountText } from '../../../shared/agentCostSummary.js';
 import { sessionsOfTrack } from '../../../shared/agentTracks.js';
 import type { LegendModel } from '../../../shared/dayModel.js';
 import { formatLegendDuration, sessionTimeByWorkspace } from '../../../shared/legendTimes.js';
-import { OUTSIDE_TITLE } from '../helpers.js';
+import { OUTSIDE_TITLE, REMOTE_FOLDERS_TITLE } from '../helpers.js';
 import type { FilterLane } from '../trackTable.js';
-
-/** Stands where a path would, for a folder of a remote host. */
-export const REMOTE_FOLDERS_TITLE = t({ de: 'auf einem entfernten Rechner', en: 'on a remote computer' });
 
 /** The entries of one lane. */
 export interface LegendSection {

@@ -72,7 +72,7 @@ export function swatch(sheet: Sheet, key: string | null): HTMLElement {
 }
 
 /** The magnifier that opens the Details with these ranges selected. */
-export function detailsButton({ view }: Sheet, what: string, ranges: readonly TimeRange[]): HTMLButtonElement {
+function detailsButton({ view }: Sheet, what: string, ranges: readonly TimeRange[]): HTMLButtonElement {
   const label = t({ de: `In den Details ansehen: ${what}`, en: `See in the details: ${what}` });
   const button = iconButton('M7 2.5a4.5 4.5 0 1 0 0 9 4.5 4.5 0 0 0 0-9zM10.3 10.3l3.2 3.2', label, 'simple-open');
   button.addEventListener('click', () => view.showDetails(ranges.map(({ beginMs, endMs }) => ({ beginMs, endMs }))));

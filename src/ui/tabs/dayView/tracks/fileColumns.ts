@@ -1,8 +1,15 @@
 import type { FirstColumn } from '../../../../shared/day/firstColumn.js';
 import type { FolderBlock } from '../../../../shared/day/folderBlocks.js';
-import { formatCompactCount, formatCount } from '../../../../shared/i18n/formatters.js';
-import { t, tf } from '../../../../shared/i18n/texts.js';
-import { fileColumnKey, OTHER_FOLDERS_KEY, OUTSIDE_TITLE, windowColour } from '../helpers.js';
+import { formatCompactCount } from '../../../../shared/i18n/formatters.js';
+import { t } from '../../../../shared/i18n/texts.js';
+import {
+  changesText,
+  fileColumnKey,
+  OTHER_FOLDERS_KEY,
+  OUTSIDE_TITLE,
+  REMOTE_FOLDERS_TITLE,
+  windowColour,
+} from '../helpers.js';
 import type { TrackColumn } from './subColumns.js';
 
 export interface FileColumns {
@@ -19,7 +26,7 @@ export function fileColumns({ legend, blocks }: FirstColumn): FileColumns {
       label: legendLabel,
       colour: windowColour(colorIndex),
       head: formatCompactCount(changes),
-      title: changesTitle(fullPath || (remote ? remoteTitle() : OUTSIDE_TITLE), changes),
+      title: changesTitle(fullPath || (remote ? REMOTE_FOLDERS_TITLE : OUTSIDE_TITLE), changes),
     }),
   );
   const indexByKey = new Map(folders.map(({ key }, index) => [key, index]));
@@ -55,15 +62,5 @@ export function fileColumns({ legend, blocks }: FirstColumn): FileColumns {
 
 /** Such as "C:\Work\App · 12 Änderungen". The column of a block is found by the path in front. */
 function changesTitle(where: string, changes: number): string {
-  return tf(
-    {
-      de: (count: string) => `${where} · ${count} ${changes === 1 ? 'Änderung' : 'Änderungen'}`,
-      en: (count: string) => `${where} · ${count} ${changes === 1 ? 'change' : 'changes'}`,
-    },
-    formatCount(changes),
-  );
-}
-
-function remoteTitle(): string {
-  return t({ de: 'auf einem entfernten Rechner', en: 'on a remote computer' });
+  return `${where} · ${changesText(changes)}`;
 }

@@ -11,7 +11,7 @@ import { scopeRanges, sliceRanges } from '../../../../shared/highlightRanges.js'
 import { attachHint, attachTooltip } from '../../../../shared/tooltip.js';
 import { panelClickNote } from '../../clickNotes.js';
 import { MAX_FILE_STRETCHES } from '../../constants.js';
-import { fileRange, type TooltipField } from '../../helpers.js';
+import { changesText, fileRange, type TooltipField } from '../../helpers.js';
 import { SHARE_LABEL, shareOf } from '../boxPieces.js';
 import { wireHighlight } from '../panelHighlight.js';
 import type { PanelDraw } from '../section.js';
@@ -43,11 +43,6 @@ export interface RowPlace {
   readonly rootChanges: number;
   /** Of the busiest row directly below the root. */
   readonly topChanges: number;
-}
-
-export function changesText(changes: number): string {
-  const word = changes === 1 ? { de: 'Änderung', en: 'change' } : { de: 'Änderungen', en: 'changes' };
-  return `${formatCount(changes)} ${t(word)}`;
 }
 
 /** @param toggle what its chevron does */

@@ -18,12 +18,11 @@ import {
 import { selectionKey } from '../../../../shared/highlightRanges.js';
 import { type PanelBand, summaryLine } from '../../../../shared/panelBand.js';
 import { attachHint } from '../../../../shared/tooltip.js';
-import { byType, OUTSIDE_TITLE } from '../../helpers.js';
+import { byType, changesText, OUTSIDE_TITLE } from '../../helpers.js';
 import { wireCtrlWheel } from '../panelLimit.js';
 import { RowSearch } from '../rowSearch.js';
 import { type EmptyTexts, emptySection, type PanelDraw, type PanelSection } from '../section.js';
 import { applyFileHighlight } from './fileHighlight.js';
-import { changesText } from './fileRow.js';
 import { filesSummary } from './filesSummary.js';
 import { FilesTreeView, type TreeMemory, type TreeSpec } from './filesTreeView.js';
 
