@@ -168,7 +168,7 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
       userDataPath,
       isDemo,
       renewBackup: async () => maintenance?.renewBackup(),
-      forgetLog: () => maintenance?.forgetLog(),
+      emptyWriteAheadLog: () => maintenance?.emptyWriteAheadLog(),
     }),
     power: new PowerEventHandler({
       ...shared,

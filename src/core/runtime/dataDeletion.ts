@@ -65,8 +65,8 @@ export interface DataDeletionOptions {
   readonly gate: CollectionGate;
   readonly guard: TickGuard;
   readonly log: TrackerLog | undefined;
-  /** Empties the write-ahead log, which still has the deleted rows. */
-  readonly forgetLog: () => void;
+  /** It still has the deleted rows. */
+  readonly emptyWriteAheadLog: () => void;
   readonly renewBackup: () => Promise<void>;
   readonly notify: () => void;
 }
@@ -203,9 +203,9 @@ export class DataDeletion {
 
   /** Throws when another program holds a copy. Answers how many backups went. */
   #deleteCopies({ fromMs }: DeletedRange): number {
-    const { backupsPath, forgetLog, userDataPath } = this.#options;
+    const { backupsPath, emptyWriteAheadLog, userDataPath } = this.#options;
     const firstMs = fromMs === FIRST_MS ? null : fromMs;
-    forgetLog();
+    emptyWriteAheadLog();
     try {
       return deleteBackupsFrom(backupsPath, firstMs).length;
     } finally {

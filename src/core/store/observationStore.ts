@@ -27,17 +27,12 @@ export class ObservationStore implements RowStore, BatchStore {
   upsert(signal: StoredSignal): void {
     assertValidSignal(signal);
     this.backlog.rows.set(signal.id, signal);
-    if (this.store === null) return;
-    try {
+    this.#writeAndReport((store) => {
       // First by itself: a row that a damaged database never takes must not hold up the others.
-      this.store.upsert(signal);
+      store.upsert(signal);
       this.backlog.rows.delete(signal.id);
       this.flush();
-    } catch (error) {
-      this.report(error);
-      return;
-    }
-    this.report(null);
+    });
   }
 
   /** Written with the end of the `transaction` around it, like `deleteIds`. */
@@ -55,14 +50,7 @@ export class ObservationStore implements RowStore, BatchStore {
 
   transaction(write: () => void): void {
     write();
-    if (this.store === null) return;
-    try {
-      this.flush();
-    } catch (error) {
-      this.report(error);
-      return;
-    }
-    this.report(null);
+    this.#writeAndReport(() => this.flush());
   }
 
   /** As the store will answer once it has taken what waits, which is all of this machine. */
@@ -104,6 +92,17 @@ export class ObservationStore implements RowStore, BatchStore {
 
   kvDelete(key: string): void {
     this.kvSet(key, null);
+  }
+
+  #writeAndReport(write: (store: SignalStore) => void): void {
+    if (this.store === null) return;
+    try {
+      write(this.store);
+    } catch (error) {
+      this.report(error);
+      return;
+    }
+    this.report(null);
   }
 
   /** A value is a wish of the user, such as a pause: it must not wait for the next heartbeat to outlive a kill. */

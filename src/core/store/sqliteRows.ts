@@ -1,3 +1,4 @@
+import { errorText } from '../../shared/base/text.js';
 import type { Note } from '../../shared/model/notes.js';
 import type { SignalType, StoredSignal } from '../../shared/model/signals.js';
 import { parseSignalData, sourceFromColumn } from './contract.js';
@@ -36,7 +37,7 @@ function readData(id: string, text: string): StoredSignal['data'] {
   try {
     return parseSignalData(text);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorText(error);
     throw new Error(`stored signal ${id} has unreadable data JSON: ${reason}`);
   }
 }

@@ -1,5 +1,6 @@
 // The thread for long computations: everything it needs is in the request.
 import { parentPort } from 'node:worker_threads';
+import { errorText } from '../../shared/base/text.js';
 import { compute, type WorkerMessage, type WorkerRequest } from './computations.js';
 
 const port = parentPort;
@@ -12,7 +13,7 @@ function answer(id: number, computation: WorkerRequest['computation']): WorkerMe
   try {
     return { id, ok: true, result: compute(computation) };
   } catch (error) {
-    return { id, ok: false, message: error instanceof Error ? error.message : String(error) };
+    return { id, ok: false, message: errorText(error) };
   }
 }
 
