@@ -146,14 +146,8 @@ function titleRows(pieces: readonly WindowPiece[]): WindowTitleRow[] {
 
 /** The longest first, then by name. */
 function groupByTime(pieces: readonly WindowPiece[], nameOf: (piece: WindowPiece) => string): Group[] {
-  const byName = new Map<string, WindowPiece[]>();
-  for (const piece of pieces) {
-    const own = byName.get(nameOf(piece));
-    if (own) own.push(piece);
-    else byName.set(nameOf(piece), [piece]);
-  }
   const { compare } = collator();
-  return [...byName]
+  return [...Map.groupBy(pieces, nameOf)]
     .map(([name, own]) => ({ name, pieces: own, spans: unionSpans(own), ms: spansDuration(own) }))
     .sort((a, b) => b.ms - a.ms || compare(a.name, b.name));
 }

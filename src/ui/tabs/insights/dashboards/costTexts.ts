@@ -2,8 +2,9 @@ import type { AgentUsageNumbers } from '../../../../shared/agents/usage.js';
 import { sum, sumBy } from '../../../../shared/analytics/amounts.js';
 import { formatCost, formatCredits, formatTokens } from '../../../../shared/i18n/formatters.js';
 import { t } from '../../../../shared/i18n/texts.js';
-import { creditsOfTokens, totalTokens } from '../../../../shared/pricing/costs.js';
+import { creditsOfTokens } from '../../../../shared/pricing/costs.js';
 import { isCopilotModel } from '../../../../shared/pricing/modelPrices.js';
+import { usageTokens } from '../../../shared/agentUsageTexts.js';
 
 /** Tokens and what they cost. Credits are never added into money, and what has no price is null, never 0. */
 export interface UsageCell {
@@ -12,8 +13,8 @@ export interface UsageCell {
   readonly credits: number | null;
 }
 
-export function usageOf({ tokens, costUsd }: AgentUsageNumbers): UsageCell {
-  return { tokens: sumBy(Object.values(tokens), totalTokens), costUsd, credits: creditsOfTokens(tokens) };
+export function usageOf(usage: AgentUsageNumbers): UsageCell {
+  return { tokens: usageTokens(usage), costUsd: usage.costUsd, credits: creditsOfTokens(usage.tokens) };
 }
 
 export function sumUsage(cells: readonly UsageCell[]): UsageCell {

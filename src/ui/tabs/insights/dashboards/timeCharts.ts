@@ -11,7 +11,7 @@ import type { DashboardContext } from './dashboardContext.js';
 const FORMATS = { ms: duration, count, rate: decimal };
 
 type DayChartOptions = Omit<ColumnChartOptions, 'categories' | 'format' | 'footnotes'> & {
-  readonly footnotes?: (day: DayAnalytics, index: number) => readonly string[];
+  readonly footnotes?: (day: DayAnalytics) => readonly string[];
 };
 
 type HourChartOptions = Pick<ColumnChartOptions, 'ariaLabel' | 'unit' | 'footnotes'> & {
@@ -28,7 +28,7 @@ export function dayChart({ surface, current }: DashboardContext, { footnotes, ..
     format: FORMATS[options.unit],
     footnotes: (index) => {
       const day = current.shown[index];
-      return (day && footnotes?.(day, index)) ?? [];
+      return (day && footnotes?.(day)) ?? [];
     },
   });
 }
