@@ -2,9 +2,10 @@ import type { ConfigIssue, ConfigSaveAnswer, TelemetryConsent } from '../../../s
 import type { RemoteHost } from '../../../shared/config/remoteHosts.js';
 import type { TrackerConfig } from '../../../shared/config/schema.js';
 import { setCostCurrency } from '../../../shared/i18n/formatters.js';
-import { getFormatLocale, getLanguage, t } from '../../../shared/i18n/texts.js';
+import { t } from '../../../shared/i18n/texts.js';
 import type { SettingsArea } from '../../areaContract.js';
 import { buildLoadFailure, buildLoading, failureMessage, type Message } from '../../shared/message.js';
+import { isPageBuiltFrom } from '../../shared/pageLanguage.js';
 import { reloadInto } from '../../shared/reloadTarget.js';
 import { BrainCard } from './assistant/brainCard.js';
 import { showIssue } from './fieldIssues.js';
@@ -256,7 +257,7 @@ export class SettingsTab implements SettingsArea, SettingsFrame {
   async #followLocale(): Promise<void> {
     await this.#readLocale();
     const { locale } = this.environment;
-    if (locale === null || (locale.language === getLanguage() && locale.formatLocale === getFormatLocale())) return;
+    if (locale === null || isPageBuiltFrom(locale)) return;
     this.#view.commitTyping();
     if (!this.#isDirty) reloadInto({ tab: 'einstellungen', section: 'g:appearance' });
   }

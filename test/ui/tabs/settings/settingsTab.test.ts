@@ -124,6 +124,15 @@ test('a saved language reloads the page into its card, but never over unsaved ed
   assert.equal(saved.config.userActive.idleThresholdSec, 540);
 });
 
+test('a regional format that the browser does not know is no reason to reload after a save', async () => {
+  await open('presence', {}, { 'tracker:locale': { ...LOCALES.de, formatLocale: 'zz-ZZ' } });
+  await enter(page, BREAK, '9');
+  await save(page);
+  // Answers come in order, so the area has had its own by now.
+  await page.run(() => tracker.getLocale());
+  assert.match(await barText(page), /^Gespeichert/);
+});
+
 test('a first load that fails says why and can be tried again', async () => {
   let isBroken = true;
   saved = new SavedSettings();
