@@ -1,7 +1,8 @@
 import type { RemoteHost } from '../../../shared/config/remoteHosts.js';
 import { t } from '../../../shared/i18n/texts.js';
-import { append, el, svgEl } from '../../shared/elements.js';
+import { append, el } from '../../shared/elements.js';
 import { keyedButton } from '../../shared/focusKeys.js';
+import { lineIcon } from '../../shared/iconButtons.js';
 import { attachHint } from '../../shared/tooltip.js';
 import { stateDot } from './card.js';
 import type { Marks } from './marks.js';
@@ -27,14 +28,14 @@ export function buildMachinePicker(hosts: readonly RemoteHost[], options: Picker
   const { selection, pick } = options;
   const add = () => pick({ ...selection, isAdding: true }, PICKER_KEY);
   const current = buildCurrent(hosts, options);
-  const addButton = append(keyedButton('btn btn-icon-only add-btn', '', 'add-machine', add), icon(PLUS));
+  const addButton = append(keyedButton('btn btn-icon-only add-btn', '', 'add-machine', add), lineIcon(PLUS));
   addButton.ariaLabel = t(ADD);
   attachHint(addButton, t(ADD));
 
   const list = append(el('div', 'machine-list'), ...[undefined, ...hosts].map((host) => buildOption(host, options)));
   list.role = 'listbox';
   list.ariaLabel = t({ de: 'Rechner', en: 'Machines' });
-  const addOption = append(keyedButton('machine-option is-add', '', 'add-option', add), icon(PLUS), t(ADD));
+  const addOption = append(keyedButton('machine-option is-add', '', 'add-option', add), lineIcon(PLUS), t(ADD));
   const pop = append(el('div', 'machine-pop'), list, addOption);
   const row = append(el('div', 'picker-row'), current, addButton, pop);
 
@@ -74,9 +75,9 @@ function buildCurrent(hosts: readonly RemoteHost[], options: PickerOptions): HTM
   button.ariaHasPopup = 'listbox';
   const host = hosts.find(({ id }) => id === machine);
   const face = isAdding
-    ? [icon(PLUS), el('span', 'machine-name', t({ de: 'Neuer Rechner', en: 'New machine' }))]
+    ? [lineIcon(PLUS), el('span', 'machine-name', t({ de: 'Neuer Rechner', en: 'New machine' }))]
     : buildFace(host, options);
-  append(button, ...face, icon(CHEVRON));
+  append(button, ...face, lineIcon(CHEVRON));
   button.ariaDescription = button.querySelector('.machine-name')?.textContent ?? null;
   return button;
 }
@@ -110,11 +111,4 @@ function moveFocus(pop: HTMLElement, event: KeyboardEvent): void {
   const options = [...pop.querySelectorAll('button')];
   const index = options.findIndex((option) => option.matches(':focus'));
   options.at((index + (event.key === 'ArrowDown' ? 1 : -1)) % options.length)?.focus();
-}
-
-function icon(path: string): SVGElement {
-  return append(
-    svgEl('svg', { viewBox: '0 0 24 24', 'aria-hidden': 'true', class: 'icon' }),
-    svgEl('path', { d: path }),
-  );
 }

@@ -3,6 +3,7 @@ import type { BrainSettingsView } from '../../../../shared/bridge/assistant.js';
 import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
 import { append, el } from '../../../shared/elements.js';
 import { failureMessage } from '../../../shared/message.js';
+import { buildNote } from '../../../shared/techNotes/note.js';
 import { card } from '../card.js';
 import { CardState, messageBanner } from './cardState.js';
 import { BrainSetup, isSetUp } from './setup.js';
@@ -112,8 +113,7 @@ function technicalDetails(benches: readonly HTMLElement[]): HTMLElement {
   return append(
     el('details', 'settings-sub tech-notes'),
     el('summary', '', t({ de: 'Technische Details', en: 'Technical details' })),
-    el('p', 'tech-notes-label', t({ de: 'So arbeitet deine KI', en: 'How your AI works' })),
-    append(el('ul'), ...NOTES.map((note) => el('li', '', t(note)))),
+    ...buildNote([{ label: { de: 'So arbeitet deine KI', en: 'How your AI works' }, items: NOTES }]),
     el('p', 'tech-notes-label', t({ de: 'Testbank', en: 'Test bench' })),
     append(el('div', 'brain-block brain-bench'), el('p', 'hint', purpose), ...benches),
   );

@@ -1,12 +1,13 @@
 import { t, tf } from '../../../../shared/i18n/texts.js';
 import { append, el, textInput } from '../../../shared/elements.js';
 import { keyed, keyedButton } from '../../../shared/focusKeys.js';
+import { setText } from '../../../shared/update.js';
 import { card } from '../card.js';
 import { bound, settingField, switchField } from '../fields.js';
 import { hostName, sectionName } from '../sections.js';
 import { buildTestButton, buildTestOutcome } from './connectionTest.js';
 import type { HostView } from './hostView.js';
-import { type LiveStatus, showText } from './liveStatus.js';
+import type { LiveStatus } from './liveStatus.js';
 
 export const DISPLAY_NAME = { de: 'Anzeigename', en: 'Display name' };
 
@@ -48,7 +49,7 @@ function buildState(view: HostView, status: LiveStatus): HTMLElement {
   const state = status.node(view.host.id);
   state.classList.add('remote-conn-state');
   const hint = el('p', 'hint live-box is-selectable');
-  view.live.follow(['status'], () => showText(hint, status.hintOf(view.host.id)));
+  view.live.follow(['status'], () => setText(hint, status.hintOf(view.host.id)));
   const line = append(el('div', 'remote-conn-line'), append(el('div'), state, hint), buildTestButton(view));
   return append(el('div', 'remote-conn'), line, buildTestOutcome(view));
 }

@@ -3,6 +3,7 @@ import { t, tf } from '../../../../shared/i18n/texts.js';
 import type { RemoteHostStatus } from '../../../../shared/model/trackerStatus.js';
 import { el } from '../../../shared/elements.js';
 import { attachHint } from '../../../shared/tooltip.js';
+import { setText } from '../../../shared/update.js';
 import { NOT_SAVED_YET } from '../navEntries.js';
 import type { LiveParts } from './liveParts.js';
 
@@ -59,15 +60,10 @@ export class LiveStatus {
       const status = this.of(hostId);
       node.classList.remove(...[...node.classList].filter((name) => name.startsWith('is-')));
       node.classList.add(`is-${status?.state ?? 'unknown'}`);
-      showText(node, status === undefined ? t(NOT_SAVED_YET) : statusText(status));
+      setText(node, status === undefined ? t(NOT_SAVED_YET) : statusText(status));
     });
     return node;
   }
-}
-
-/** Leaves the same text alone, and with it what the user has selected of it. */
-export function showText(node: Element, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
 }
 
 function statusText({ text, repos }: RemoteHostStatus): string {
