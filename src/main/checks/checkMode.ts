@@ -3,6 +3,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { say } from '../../core/log/say.js';
 import { withDeadline } from '../../shared/base/deadline.js';
+import { errorText } from '../../shared/base/text.js';
 import type { ShellApp } from '../../shell/contract.js';
 
 /** A reader that never reads must not keep the process. */
@@ -102,7 +103,7 @@ async function reportResult(line: string, { resultFile, stdout = process.stdout 
     try {
       writeFileSync(resultFile, `${line}\n`);
     } catch (error) {
-      say(`could not write ${resultFile}: ${error instanceof Error ? error.message : String(error)}`);
+      say(`could not write ${resultFile}: ${errorText(error)}`);
     }
   }
   await new Promise<void>((resolve) => {

@@ -12,6 +12,7 @@ import { bridgeFile, PAGES_FOLDER } from '../../builtFiles.js';
 import { registerIpcHandlers } from '../../channels/registerIpcHandlers.js';
 import { DemoSwitches } from '../../demo/demoSwitches.js';
 import { demoOfSeed } from '../../demo/prepareDemo.js';
+import { machineOf } from '../../machineOf.js';
 import { TrackerWindow, UI_INDEX_URL } from '../../mainWindow.js';
 import { RuntimeHost } from '../../runtimeHost.js';
 import { TRAY_TOOLTIP } from '../../tray.js';
@@ -53,11 +54,7 @@ export async function openStage(shell: DesktopShell, options: DemoShotsOptions, 
     ...demo.runtime,
     userDataPath,
     appVersion: shell.app.version,
-    platform: createMachinePlatform({
-      power: shell.power,
-      display: shell.screen,
-      helpers: { sourcesPath: shell.app.path('app') },
-    }),
+    platform: createMachinePlatform(machineOf(shell)),
   });
   atEnd(() => Promise.all([host.stop('quit'), shell.windows.close()]));
   await host.use((runtime) => runtime.whenServing());

@@ -19,7 +19,7 @@ test('a text is German by an umlaut or a whole word that is not part of the reco
 
 sabotages(probeLanguage, [
   {
-    name: 'German in a text, a label and a tooltip of the English window',
+    name: 'German in a text, a label and a tooltip of the English window, and a KI section that it cannot search',
     prepare: ({ window }) => {
       const off = window?.on('loaded', () => {
         off?.();
@@ -27,6 +27,7 @@ sabotages(probeLanguage, [
       });
     },
     lines: [
+      'language: the KI section of the selection did not arrive, so it was not searched',
       `language: German in the English window: ${[
         'einstellungen:wifi › text: Netze in der Nähe',
         'daten › aria-label: Alle Daten',
@@ -56,6 +57,7 @@ function leaveGerman(): void {
   new MutationObserver(() => {
     const title = document.querySelector('[data-settings="wifi"] h2');
     if (title && title.textContent !== 'Netze in der Nähe') title.textContent = 'Netze in der Nähe';
+    document.querySelector('#panel-heute .ai-line')?.remove();
     document.querySelector('#panel-daten h2')?.setAttribute('aria-label', 'Alle Daten');
   }).observe(document.body, { childList: true, subtree: true });
   const openTooltip = ({ target }: Event) => {

@@ -64,6 +64,11 @@ sabotages(
         'the "Auto" button left the zoom at "day"',
       ],
     },
+    {
+      name: 'a narrow window without the right panel',
+      afterEveryDraw: () => innerWidth <= 1000 && document.querySelector('#panel-heute .draft')?.remove(),
+      lines: ['the day view could not be measured in the narrow window'],
+    },
   ],
   // A page that has just loaded may still be fitting its axis.
   { after: [settle] },

@@ -1,5 +1,5 @@
 import { INSIGHTS_SCRIPTS, type PaneReading, type YesterdayReading } from '../../../../shared/sweep/areas/insights.js';
-import type { Rule, Sweep } from '../sweep.js';
+import { linesOf, type Rule, type Sweep } from '../sweep.js';
 import { json } from '../wording.js';
 
 const EDGE_STEP_PX = 16;
@@ -18,7 +18,7 @@ export async function probeInsights(sweep: Sweep): Promise<void> {
   else sweep.fail('Auswertungen: the panel or the tab on its edge is missing');
 
   if (yesterday) {
-    const faults = yesterdayRules(yesterday).flatMap(([holds, text]) => (holds ? [] : [text]));
+    const faults = linesOf(yesterdayRules(yesterday));
     if (faults.length > 0) sweep.fail(`Auswertungen "Gestern": ${faults.join('; ')}`);
   } else {
     sweep.fail('Auswertungen: there is no "Gestern" button');

@@ -139,7 +139,8 @@ async function searchDay(sweep: Sweep, search: GermanSearch): Promise<void> {
 
   if (await day.selectMinutes(SELECTION_FROM_MINUTES, SELECTION_TO_MINUTES)) {
     // What the agents used in it comes from the main process.
-    await sweep.waitFor('#panel-heute .ai-line');
+    const hasUsage = await sweep.waitFor('#panel-heute .ai-line');
+    if (!hasUsage) sweep.fail('language: the KI section of the selection did not arrive, so it was not searched');
     await search.texts('heute:auswahl');
     await day.clearSelection();
   } else {

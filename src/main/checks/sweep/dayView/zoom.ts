@@ -31,6 +31,7 @@ export async function probeZoom(sweep: Sweep) {
     ],
     ...zoomedRules(reading, trip.accepted),
     ...keptRules(reading),
+    [trip.narrow, 'the day view could not be measured in the narrow window'],
     ...wayBackRules(reading),
   ]);
   return reading;
