@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { deflateRaw } from 'node:zlib';
+import { errorText } from '../../shared/base/text.js';
 import type { PageMessage, ShellMessage } from '../../shared/bridge/wire.js';
 import type { Json, Sender } from '../contract.js';
 import type { ChannelRegistry } from './channels.js';
@@ -81,7 +82,7 @@ export class PageLink {
           .answer(message.channel, sender, message.payload)
           .then((value) => this.#tell(contextId, { kind: 'answer', id: message.id, value }))
           .catch((error: unknown) => {
-            const text = error instanceof Error ? error.message : String(error);
+            const text = errorText(error);
             this.#tell(contextId, { kind: 'refusal', id: message.id, message: text });
           });
         break;
