@@ -271,6 +271,22 @@ test('a window on the screen ends at the last of many sizes', async (t) => {
   }
 });
 
+test('a page that is slow to draw stays at the size that was asked for', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const window = open(shell, { headless: true });
+  await next(window, 'firstPaint');
+  await window.check.run(`addEventListener('resize', () => {
+    for (const end = performance.now() + 300; performance.now() < end; );
+  })`);
+  for (const last of [800, 900, 1000]) {
+    window.setContentSize(600, 420);
+    window.setContentSize(last, 420);
+    await until(async () => (await window.check.run('innerWidth')) === last);
+    await wait(1500);
+    assert.equal(await window.check.run('innerWidth'), last);
+  }
+});
+
 test('a window that is called comes to the workspace the user is on, and takes the keyboard', async (t) => {
   const shell = await startShell(t, privateDesktop);
   const { display, currentWorkspace } = await windowManager(t);

@@ -26,6 +26,12 @@ import { PageCheck } from './windowCheck.js';
 const SETTLE_MS = 100;
 /** A window manager may refuse a size for good. */
 const MAX_SIZE_CORRECTIONS = 3;
+const PAGE_SIZE = '({ width: innerWidth, height: innerHeight })';
+/** A page is told of a new size only after it has drawn the one before. One that is covered draws nothing. */
+const DRAWN_PAGE_SIZE = `new Promise((done) => {
+  requestAnimationFrame(() => requestAnimationFrame(done));
+  setTimeout(done, 500);
+}).then(() => ${PAGE_SIZE})`;
 
 /** What all windows share. */
 export interface WindowSurroundings {
@@ -78,7 +84,7 @@ export class BrowserWindow implements ShellWindow {
   #bounds: Rect;
   #content: Size;
   /** While the page has not been seen at the size it was given: how often that may still be corrected. */
-  #resizing: { correctionsLeft: number } | null = null;
+  #resizing: { correctionsLeft: number; lastSeen?: Size | null } | null = null;
 
   constructor(
     private readonly options: WindowOptions,
@@ -361,9 +367,15 @@ export class BrowserWindow implements ShellWindow {
   /** The browser works a size out from the one it believes to have, which is wrong after two changes in quick order. */
   async #correctSize(page: OpenPage, { width = 0, height = 0, windowState }: Protocol.Browser.Bounds): Promise<void> {
     const resizing = this.#resizing;
-    const inner = await sizeInPage(page, '({ width: innerWidth, height: innerHeight })');
+    const inner = await sizeInPage(page, windowState === 'normal' ? DRAWN_PAGE_SIZE : PAGE_SIZE);
     // Asked for yet another size meanwhile: that has a look of its own.
     if (resizing === null || resizing !== this.#resizing) return;
+    // A busy page lags behind its window, and to make up for that would overshoot: only a size that stays counts.
+    if (!isDeepStrictEqual(inner, resizing.lastSeen)) {
+      resizing.lastSeen = inner;
+      this.#look();
+      return;
+    }
     const lack = { width: this.#content.width - inner.width, height: this.#content.height - inner.height };
     // On a scaled display a pixel is lost in rounding.
     const fits = Math.abs(lack.width) <= 1 && Math.abs(lack.height) <= 1;
@@ -373,6 +385,7 @@ export class BrowserWindow implements ShellWindow {
       return;
     }
     resizing.correctionsLeft -= 1;
+    resizing.lastSeen = null;
     await setBounds(page, { width: width + lack.width, height: height + lack.height });
     this.#look();
   }
@@ -479,7 +492,7 @@ async function setContentSize(page: OpenPage, { width, height }: Size): Promise<
 }
 
 async function sizeInPage({ session }: OpenPage, expression: string): Promise<Size> {
-  const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true });
+  const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true });
   return result.value;
 }
 
