@@ -17,6 +17,10 @@ export const WEEK_BAR_SCRIPT = `(() => {
   return { x, y, width, height };
 })()`;
 
+export function hasSizeScript(width: number, height: number, slackPx: number): string {
+  return `Math.abs(innerWidth - ${width}) <= ${slackPx} && Math.abs(innerHeight - ${height}) <= ${slackPx}`;
+}
+
 export function existsScript(selector: string, text?: string): string {
   return `${find(selector, text)} !== undefined`;
 }

@@ -8,6 +8,7 @@ import {
   clickScript,
   detailsSearchScript,
   existsScript,
+  hasSizeScript,
   insightsRangeScript,
   SHOT_CSS,
   scrollToCardScript,
@@ -34,6 +35,7 @@ export const STEP_TIMEOUT_MS = 15_000;
 /** The topics and figures of a view arrive after the view itself. */
 export const SETTLE_MS = 1500;
 const POLL_MS = 150;
+const ROUNDING_PX = 2;
 
 export const WINDOW_GONE = 'the window disappeared';
 
@@ -76,13 +78,13 @@ export class Presenter {
 
   /** Windows rounds the frame at this scale, and the page comes out a pixel short. */
   async #correctSize(window: ShellWindow): Promise<void> {
-    const fits = ({ width, height }: Size) => width === SHOT_WIDTH && height === SHOT_HEIGHT;
+    // The page may be drawn before its size has come. Corrected from the old one, it would grow by the step twice.
+    await this.#comesTrue(hasSizeScript(SHOT_WIDTH, SHOT_HEIGHT, ROUNDING_PX));
     const first = await this.#run<Size>(VIEWPORT_SCRIPT);
-    if (fits(first)) return;
+    if (first.width === SHOT_WIDTH && first.height === SHOT_HEIGHT) return;
     window.setContentSize(2 * SHOT_WIDTH - first.width, 2 * SHOT_HEIGHT - first.height);
-    await settle();
+    if (await this.#comesTrue(hasSizeScript(SHOT_WIDTH, SHOT_HEIGHT, 0))) return;
     const size = await this.#run<Size>(VIEWPORT_SCRIPT);
-    if (fits(size)) return;
     this.options.errors.push(`the page is ${size.width} x ${size.height} instead of ${SHOT_WIDTH} x ${SHOT_HEIGHT}`);
   }
 
@@ -157,14 +159,16 @@ export class Presenter {
   }
 
   async #waitFor(description: string, script: string): Promise<void> {
+    if (!(await this.#comesTrue(script))) this.options.errors.push(`timed out waiting for ${description}`);
+  }
+
+  async #comesTrue(script: string): Promise<boolean> {
     const deadline = performance.now() + STEP_TIMEOUT_MS;
     while (!(await this.#run<boolean>(script))) {
-      if (performance.now() >= deadline) {
-        this.options.errors.push(`timed out waiting for ${description}`);
-        return;
-      }
+      if (performance.now() >= deadline) return false;
       await wait(POLL_MS, undefined, { ref: false });
     }
+    return true;
   }
 
   #run<Answer>(script: string): Promise<Answer> {
