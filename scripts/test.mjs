@@ -6,6 +6,9 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { prepareToTest, ROOT, runNode } from './setup.mjs';
 
+/** These run the program against deadlines of its own, which it may miss while all other tests share the machine. */
+const RUN_AFTERWARDS = ['runSelftest.test.js', 'demoShots.test.js'];
+
 const filters = process.argv.slice(2).filter((each) => !each.startsWith('--'));
 const bench = process.argv.includes('--bench');
 
@@ -49,13 +52,12 @@ try {
     // One after the other: two benchmarks at once would measure each other.
     for (const file of files) exitCode ||= await runNode(['--expose-gc', '--enable-source-maps', file]);
   } else {
-    exitCode = await runNode([
-      '--enable-source-maps',
-      '--test',
-      '--test-reporter=spec',
-      '--test-timeout=300000',
-      ...files,
-    ]);
+    const isLast = (file) => RUN_AFTERWARDS.includes(path.basename(file));
+    const flags = ['--enable-source-maps', '--test', '--test-reporter=spec', '--test-timeout=300000'];
+    exitCode = 0;
+    for (const group of [files.filter((file) => !isLast(file)), files.filter(isLast)]) {
+      if (group.length > 0) exitCode ||= await runNode([...flags, ...group]);
+    }
   }
 } finally {
   rmSync(out, { recursive: true, force: true });

@@ -54,7 +54,9 @@ test('changes anywhere below a root arrive, but never those of an excluded tree'
   t.after(stop);
   for (const file of [...excluded, ...reported]) writeFileSync(path.join(root, file), 'x');
   rmSync(path.join(root, 'a/bin'), { recursive: true });
-  const events = await until(path.join(root, 'last'));
+  const all = await until(path.join(root, 'last'));
+  // A batch may end between the making of a file and its first byte, which then comes as an update.
+  const events = all.filter((event, at) => all.findIndex(({ path }) => path === event.path) === at);
   const expected = reported.map((file) => ({ path: path.join(root, file), kind: 'create', atMs: 1234, root }));
   const byPath = (a: { path: string }, b: { path: string }) => (a.path < b.path ? -1 : 1);
   assert.deepEqual(events.sort(byPath), expected.sort(byPath));

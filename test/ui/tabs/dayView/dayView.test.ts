@@ -97,7 +97,8 @@ test('a refresh leaves the axis where the user scrolled it to', async () => {
   await show((dayKey) => ({ ...fullDay(dayKey, '14:20'), version }));
   // Too narrow for its tracks.
   await page.run(() => document.getElementById('panel-heute')?.style.setProperty('width', '600px'));
-  await wait(3 * RESIZE_DEBOUNCE_MS);
+  // A draw of its own fits the hours to that width, however late the page would answer the resize.
+  await show(dayOf);
   await page.run(() => {
     document.querySelector('.tl-scroll')?.scrollTo({ top: 30, left: 60, behavior: 'instant' });
     return new Promise((resolve) => requestAnimationFrame(resolve));
