@@ -2,6 +2,7 @@ import { formatNumber } from '../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../shared/i18n/texts.js';
 import { checkbox, field, linesInput, numberInput, px, readLines, select, textInput } from '../../shared/elements.js';
 import { keyed, keyedButton } from '../../shared/focusKeys.js';
+import { failureMessage } from '../../shared/message.js';
 import type { SettingsFrame } from './frame.js';
 
 // Fields that write into the working copy. None of them checks or clamps: the save decides, by the rules that also read
@@ -124,9 +125,14 @@ export function removeButton(name: string, focusKey: string, remove: () => void)
   return button;
 }
 
-/** The folders that the user chose in the system's dialog; none when it was cancelled or failed. */
-export function pickFolders(): Promise<readonly string[]> {
-  return tracker.pickFolder().catch(() => []);
+/** The folders that the user chose in the system's dialog. Null when it did not open: the save bar then says why. */
+export async function pickFolders(frame: SettingsFrame): Promise<readonly string[] | null> {
+  try {
+    return await tracker.pickFolder();
+  } catch (error) {
+    frame.message(failureMessage(error));
+    return null;
+  }
 }
 
 /** The working copy cannot hold a text that is no number, and the user has to see what was refused. */

@@ -208,6 +208,17 @@ test('a level follows its folder, and folders picked while a save ends are not l
   assert.deepEqual(saved.config.files.folderLevels, { '/c': 2, '/b.x': 1 });
 });
 
+test('where no dialog for folders opens, the bar says so and the path can be typed', async () => {
+  await open('git', {}, { 'tracker:pick-folder': () => Promise.reject(new Error('Kein Dialog.')) });
+  await press(page, 'git.roots-add');
+  await page.appears(control('git.roots-0'));
+  assert.equal(await focusedKey(page), 'git.roots-0');
+  assert.match(await barText(page), /Kein Dialog\./);
+  await enter(page, 'git.roots-0', '/work');
+  await save(page);
+  assert.deepEqual(saved.config.git.roots, ['/work']);
+});
+
 test('a card edits the first subscription of its agent alone, and an unreadable price is refused', async () => {
   const second = { agent: 'codex', label: 'Team', monthlyUsd: 30 };
   await open('codex', { usage: { subscriptions: [{ agent: 'codex', label: 'Plus', monthlyUsd: 20 }, second] } });

@@ -135,11 +135,10 @@ function folderField(frame: SettingsFrame, folderIn: AgentCard['folderIn']): HTM
   input.addEventListener('change', () => setting.write(input.value.trim() || null));
   const text = t({ de: 'Ordner wählen…', en: 'Choose folder…' });
   const choose = keyedButton('btn', text, `${setting.path}-choose`, async () => {
-    const [folder] = await pickFolders();
-    if (folder === undefined) return;
+    const picked = await pickFolders(frame);
     // A save may have ended while the dialog was open.
-    folderIn(frame.config).write(folder);
-    frame.render(`${setting.path}-choose`);
+    if (picked?.[0] !== undefined) folderIn(frame.config).write(picked[0]);
+    frame.render(picked === null ? setting.path : `${setting.path}-choose`);
   });
   return settingField(frame, setting, append(el('div', 'input-row'), input, choose));
 }

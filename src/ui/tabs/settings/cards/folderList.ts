@@ -37,10 +37,11 @@ export function folderList(frame: SettingsFrame, options: FolderListOptions): HT
   const caption = el('span', 'label', t(label));
   caption.id = `folders-${t(label).replace(/\W+/g, '-').toLowerCase()}`;
   const add = keyedButton('btn', t({ de: 'Ordner hinzufügen…', en: 'Add folder…' }), `${path}-add`, async () => {
-    const picked = await pickFolders();
+    const picked = await pickFolders(frame);
     const folders = options.foldersIn(frame.config);
-    for (const folder of picked) if (!folders.includes(folder)) folders.push(folder);
-    frame.render();
+    // Without a dialog the path is typed into an empty row.
+    for (const folder of picked ?? ['']) if (!folders.includes(folder)) folders.push(folder);
+    frame.render(picked === null ? `${path}-${folders.indexOf('')}` : undefined);
   });
   const group = append(
     el('div', 'field folder-list'),
