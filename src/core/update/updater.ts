@@ -100,6 +100,7 @@ export class Updater {
     try {
       engine.applyOnExit(this.#candidate);
     } catch (error) {
+      log?.('warn', `applying ${this.#candidate.version} failed: ${errorText(error)}`);
       this.#change(failure(NOT_STARTED, error));
       return false;
     }
