@@ -69,6 +69,18 @@ export function press(page: StagedPage, key: string): Promise<void> {
   return page.run((wanted) => document.querySelector<HTMLElement>(`[data-focus="${wanted}"]`)?.click(), key);
 }
 
+/** Presses and reads in one go, for texts that stay only a moment. */
+export function textsAfterPress(page: StagedPage, key: string, ...selectors: string[]) {
+  return page.run(
+    (wanted, read) => {
+      document.querySelector<HTMLElement>(`[data-focus="${wanted}"]`)?.click();
+      return read.map((selector) => document.querySelector(selector)?.textContent);
+    },
+    key,
+    selectors,
+  );
+}
+
 export function textOf(page: StagedPage, selector: string): Promise<string | null | undefined> {
   return page.run((wanted) => document.querySelector(wanted)?.textContent, selector);
 }

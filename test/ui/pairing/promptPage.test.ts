@@ -3,7 +3,7 @@ import { after, test } from 'node:test';
 import type { PairingAnswer } from '../../../src/shared/bridge/pairing.js';
 import { PageStage } from '../../support/pages.js';
 import { LOCALES } from '../../support/trackerAnswers.js';
-import { focus, focusedKey, pairingQuestion, passSeconds, press, textOf } from '../pairingPage.js';
+import { focus, focusedKey, pairingQuestion, passSeconds, press, textOf, textsAfterPress } from '../pairingPage.js';
 
 const A = pairingQuestion('a');
 const B = pairingQuestion('b');
@@ -52,10 +52,9 @@ test('an early press answers nothing and says so, a later one answers, and a ref
   await passSeconds(page, 0);
   page.window.push('pairing:requests', [A]);
   await questionsBecome(1);
-  await press(page, `pairing-allow:${A.request}`);
   const hint = 'One moment: read the question, you can answer in a second.';
   assert.deepEqual(
-    [await textOf(page, '.pairing-prompt-wait'), await textOf(page, '#pairing-prompt-live')],
+    await textsAfterPress(page, `pairing-allow:${A.request}`, '.pairing-prompt-wait', '#pairing-prompt-live'),
     [hint, hint],
   );
 

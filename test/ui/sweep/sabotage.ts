@@ -8,6 +8,7 @@ import { showWindow } from '../../../src/main/checks/sweep/firstVisit.js';
 import { openStage, type Stage } from '../../../src/main/checks/sweep/stage.js';
 import { type Camera, type Probe, Sweep } from '../../../src/main/checks/sweep/sweep.js';
 import { createShell } from '../../../src/shell/createShell.js';
+import { until } from '../../support/until.js';
 
 /** One way to break what a probe looks at. The functions that run in the page see nothing of the test. */
 export interface Sabotage {
@@ -55,6 +56,8 @@ export async function freshSweep({ firstVisit }: ProbeSetting = {}, camera = noP
   const sweep = new Sweep(stage, camera);
   const { host } = stage;
   if (sweep.window === null) await showWindow(sweep);
+  // Beside other tests a new browser may take longer than the sweep waits.
+  await until(() => sweep.waitFor('.today-main'));
   if (!firstVisit) {
     await host.applyConfig({ ...host.config, telemetry: { ...host.config.telemetry, asked: true } });
     await sweep.window?.check.run(`(${forgetAllButTheHelp})()`);

@@ -16,8 +16,10 @@ import {
   press,
   RELEASE,
   textOf,
+  textsAfterPress,
 } from '../../pairingPage.js';
 
+const BANNER = '.pairing-main > p.banner';
 const OWN = 'https://zeit.example:8443';
 const A = pairingQuestion('a');
 const B = pairingQuestion('b');
@@ -71,7 +73,7 @@ beforeEach(async () => {
   await openPairing(page);
 });
 
-const banner = () => textOf(page, '.pairing-main > p.banner');
+const banner = () => textOf(page, BANNER);
 const appears = (selector: string) => page.until((wanted) => document.querySelector(wanted) !== null, selector);
 const disappears = (selector: string) => page.until((wanted) => document.querySelector(wanted) === null, selector);
 const type = (key: string, text: string) =>
@@ -93,11 +95,12 @@ function push(requests: UiPairing['requests']): void {
 
 test('a question is answered in the area, and the answer is told until there is other news', async () => {
   await appears('.pair-ways');
+  await passSeconds(page, 0);
   push([A]);
   await appears('.pairing-request');
   await disappears('.pair-ways');
-  await press(page, `pairing-allow:${A.request}`);
-  assert.match((await banner()) ?? '', /^Einen Moment/);
+  const [hint] = await textsAfterPress(page, `pairing-allow:${A.request}`, BANNER);
+  assert.match(hint ?? '', /^Einen Moment/);
   assert.deepEqual(payloads, []);
 
   await passSeconds(page, 2);
