@@ -33,6 +33,32 @@ const DRAW_EVERY_DASHBOARD = `(() => {
   return entries.map((entry, i) => [entry.firstChild.textContent, Math.min(...rounds.map((times) => times[i]))]);
 })()`;
 
+/** Runs in the page: the dashboard with the most charts, and the shortest time in which they follow a new width. */
+const FOLLOW_WIDTHS = `(async () => {
+  const charts = () => document.querySelectorAll('.ins-svg-host').length;
+  const entries = [...document.querySelectorAll('.ins-nav-item')];
+  const counts = entries.map((entry) => (entry.click(), charts()));
+  entries[counts.indexOf(Math.max(...counts))].click();
+  const page = document.querySelector('.ins-page');
+  const later = setTimeout;
+  const times = [];
+  for (const width of [600, 640, 600, 640, 600]) {
+    const first = page.querySelector('.ins-svg-host > svg').outerHTML;
+    times.push(await new Promise((done) => {
+      // The charts answer in a timer: the one that changes them is measured.
+      globalThis.setTimeout = (run, ms) => later(() => {
+        const begin = performance.now();
+        run();
+        page.getBoundingClientRect();
+        const took = performance.now() - begin;
+        if (page.querySelector('.ins-svg-host > svg').outerHTML !== first) done(took);
+      }, ms);
+      page.style.width = width + 'px';
+    }));
+  }
+  return [charts(), Math.min(...times)];
+})()`;
+
 await measureService();
 await measureDashboards();
 
@@ -95,6 +121,8 @@ async function measureDashboards(): Promise<void> {
     for (const [title, ms] of await run<[string, number][]>(DRAW_EVERY_DASHBOARD)) {
       printBound(`draw "${title}" with ${CONTEXTS} contexts and ${APPS} applications a day`, ms, 200);
     }
+    const [charts, followMs] = await run<[number, number]>(FOLLOW_WIDTHS);
+    printBound(`${charts} charts at a new width`, followMs, 50);
   } finally {
     await stage.close();
   }

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { uiDataInfo } from '../src/core/ipc/uiDataInfo.js';
 import { TrackerRuntime } from '../src/core/runtime/trackerRuntime.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
 import { RemoteShell } from '../src/platform/ssh/remoteShell.js';
@@ -57,6 +58,9 @@ const statusMs = measureMs(() => {
   runtime.status();
 });
 printRatio(`The status over ${rows} rows (below 20 ms)`, statusMs, 'their count alone', countMs, 3);
+const asked = { runtime, status: runtime.status(), userDataPath, retentionDays: 90, nowMs: NOW_MS };
+const factsMs = measureMs(() => uiDataInfo({ ...asked, platform: 'linux' }));
+printRatio(`The facts of the data area over ${rows} rows`, factsMs, 'the 200 ms allowed', 200, 1);
 
 clock.advance(40 * DAY_MS);
 // Recorded until yesterday: otherwise the retention would wait for a day.
