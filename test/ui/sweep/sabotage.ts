@@ -55,9 +55,11 @@ export async function freshSweep({ firstVisit }: ProbeSetting = {}, camera = noP
   stage ??= await createStage();
   const sweep = new Sweep(stage, camera);
   const { host } = stage;
-  if (sweep.window === null) await showWindow(sweep);
-  // Beside other tests a new browser may take longer than the sweep waits.
-  await until(() => sweep.waitFor('.today-main'));
+  if (sweep.window === null) {
+    await showWindow(sweep);
+    // Beside other tests a new browser may take longer than the sweep waits.
+    await until(() => sweep.waitFor('.today-main'));
+  }
   if (!firstVisit) {
     await host.applyConfig({ ...host.config, telemetry: { ...host.config.telemetry, asked: true } });
     await sweep.window?.check.run(`(${forgetAllButTheHelp})()`);
