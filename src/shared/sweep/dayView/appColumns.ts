@@ -37,13 +37,7 @@ export interface AppColumns {
   readonly fold: FoldTrip;
 }
 
-/** By the page's own constants. */
-export interface WantedWidths {
-  readonly barPx: number;
-  readonly foldedPx: number;
-}
-
 export const APP_COLUMNS_SCRIPTS = scriptGroup<{
   /** Begins with a double-click, which the track does not heed right after a click on its bracket. */
-  measureAndFold(): PageAnswer<AppColumns & { readonly wanted: WantedWidths }>;
+  measureAndFold(): PageAnswer<AppColumns>;
 }>('appColumns');

@@ -110,13 +110,9 @@ export type FilesBoxAction =
 /** Where a drag on the time column goes, in the coordinates of the window. */
 export type GutterPoints = Readonly<Record<'x' | 'from' | 'to', number>>;
 
-/** The page's own numbers. */
-export type FilesBoxSizes = Readonly<Record<'filesRows' | 'burstRows' | 'trackMinPx', number>>;
-
 export const FILES_BOX_SCRIPTS = scriptGroup<{
   /** Makes one gesture, measures, and lets the page draw before the next. */
   act(action: FilesBoxAction): Promise<PageAnswer<FilesBoxState>>;
   /** Scrolls the range into view, as far as it fits. */
   gutterPoints(fromMinutes: number, toMinutes: number): GutterPoints | null;
-  sizes(): FilesBoxSizes;
 }>('filesBox');

@@ -28,8 +28,6 @@ export interface FensterHeads {
 }
 
 export const LEGEND_SCRIPTS = scriptGroup<{
-  /** How many applications have a sub-column of their own while "andere" is closed. */
-  maxColumns(): number;
   /** Leaves the focus there. */
   focusFirstHead(): PageAnswer<FensterLegend>;
   heads(): FensterHeads;

@@ -110,7 +110,7 @@ export interface LegendHeads {
 
 export const LEGEND_HEADS_SCRIPTS = scriptGroup<{
   /** Leaves nothing focused, highlighted or open, and the axis where it stood. */
-  operateHeads(): PageAnswer<LegendHeads & { readonly maxColumns: number }>;
+  operateHeads(): PageAnswer<LegendHeads>;
   /** Whether it is open afterwards. */
   openHelp(): boolean;
   /** Clicks the first Fenster head; whether that marked it. */

@@ -12,8 +12,6 @@ export interface DayTracks {
   /** Both -1 without the column. */
   readonly claudeMinPx: number;
   readonly claudeWidth: number;
-  /** The page's own width of the narrowest track. */
-  readonly trackMinPx: number;
   readonly misaligned: readonly string[];
   readonly headOrder: readonly string[];
   readonly columnOrder: readonly string[];

@@ -50,8 +50,6 @@ export interface SessionColumns {
   readonly headTitles: number;
   readonly panelTitles: number;
   readonly panelTitleSamples: readonly string[];
-  /** The page's own width of a column. */
-  readonly columnPx: number;
 }
 
 /** The first workspace with several sessions, folded and unfolded in three ways. */

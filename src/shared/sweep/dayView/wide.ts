@@ -21,9 +21,6 @@ export interface WideLayout {
   /** The lanes of the Dateien track, and the width of the first. */
   readonly fileColumns: number;
   readonly fileColumn: number;
-  /** The page's own width of a sub-column, and that of the narrowest track. */
-  readonly columnPx: number;
-  readonly trackMinPx: number;
 }
 
 export const WIDE_SCRIPTS = scriptGroup<{ layout(): PageAnswer<WideLayout> }>('wide');

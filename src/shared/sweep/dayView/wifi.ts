@@ -17,9 +17,6 @@ export interface WifiTrack {
   /** The track says that it has nothing. */
   readonly empty: boolean;
   readonly legendRows: readonly string[];
-  /** The page's own width of a sub-column, and that of the narrowest track. */
-  readonly columnPx: number;
-  readonly trackMinPx: number;
 }
 
 export interface WifiBox {

@@ -1,5 +1,5 @@
 import { APP_COLUMNS_SCRIPTS, type FoldState, type FoldTrip } from '../../../shared/sweep/dayView/appColumns.js';
-import { FENSTER_COLUMN_PX, FENSTER_TRACK_MIN_PX, SESSION_BAR_GAP_PX } from '../../tabs/dayView/constants.js';
+import { FENSTER_COLUMN_PX, FENSTER_TRACK_MIN_PX } from '../../../shared/sweep/dayView/wanted.js';
 import { all, click, distinct, missing, offerScripts, one, textOf, textsOf } from '../kit.js';
 import { columnOf, headOf, inDay } from './dayKit.js';
 
@@ -28,7 +28,6 @@ offerScripts(APP_COLUMNS_SCRIPTS, {
       trackWidth: column.getBoundingClientRect().width,
       expectedTrackWidth: Math.max(FENSTER_TRACK_MIN_PX, headTimes.length * FENSTER_COLUMN_PX + GRID_LINE_PX),
       fold: foldTwice(),
-      wanted: { barPx: FENSTER_COLUMN_PX - 2 * SESSION_BAR_GAP_PX, foldedPx: FENSTER_COLUMN_PX + GRID_LINE_PX },
     };
   },
 });

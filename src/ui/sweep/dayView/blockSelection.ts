@@ -1,7 +1,7 @@
 import { startOfLocalDay } from '../../../shared/attribution/localDays.js';
 import { MINUTE_MS } from '../../../shared/base/time.js';
-import { SNAP_GRID_MINUTES } from '../../../shared/day/snapEdges.js';
 import { BLOCK_SELECTION_SCRIPTS, type BlockClicks } from '../../../shared/sweep/dayView/blockSelection.js';
+import { SNAP_GRID_MINUTES } from '../../../shared/sweep/dayView/wanted.js';
 import { all, hook, missing, mouse, offerScripts, one, pressKey } from '../kit.js';
 import { allInDay, axisOf, columnOf, inDay, selectionHeader } from './dayKit.js';
 

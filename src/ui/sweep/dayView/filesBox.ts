@@ -1,6 +1,4 @@
 import { FILES_BOX_SCRIPTS, type FilesBoxAction, type Touched } from '../../../shared/sweep/dayView/filesBox.js';
-import { BURSTS_BOX_ROWS, FILES_BOX_ROWS } from '../../shared/folderPanel.js';
-import { COLUMN_TRACK_MIN_PX } from '../../tabs/dayView/constants.js';
 import { all, frames, hook, leave, missing, mouse, offerScripts, one, pressKey, touch } from '../kit.js';
 import { axisOf, columnOf, inDay } from './dayKit.js';
 import { BURSTS_TREE, filesBoxState, rowLabel, rowWithKey } from './filesBoxState.js';
@@ -37,8 +35,6 @@ offerScripts(FILES_BOX_SCRIPTS, {
       to: Math.round(Math.min(visible.bottom - INSIDE_EDGE_PX, top + offsetOf(toMinutes))),
     };
   },
-
-  sizes: () => ({ filesRows: FILES_BOX_ROWS, burstRows: BURSTS_BOX_ROWS, trackMinPx: COLUMN_TRACK_MIN_PX }),
 });
 
 function perform(action: FilesBoxAction): Outcome {

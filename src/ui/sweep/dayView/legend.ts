@@ -1,5 +1,4 @@
 import { LEGEND_SCRIPTS } from '../../../shared/sweep/dayView/legend.js';
-import { APPS_MAX_COLUMNS } from '../../tabs/dayView/constants.js';
 import { all, blur, click, distinct, hasFocus, missing, offerScripts, one, textOf, tooltipTextOf } from '../kit.js';
 import {
   colourOf,
@@ -15,8 +14,6 @@ import {
 const othersSwitch = () => one('.tl-head-more', headOf('fenster'));
 
 offerScripts(LEGEND_SCRIPTS, {
-  maxColumns: () => APPS_MAX_COLUMNS,
-
   focusFirstHead() {
     const column = columnOf('fenster');
     const heads = inLeftOrder(legendHeads('fenster'));

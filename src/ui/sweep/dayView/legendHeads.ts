@@ -8,7 +8,6 @@ import {
   type SourceChips,
   type SymbolHelp,
 } from '../../../shared/sweep/dayView/legendHeads.js';
-import { APPS_MAX_COLUMNS } from '../../tabs/dayView/constants.js';
 import {
   all,
   blur,
@@ -83,7 +82,7 @@ offerScripts(LEGEND_HEADS_SCRIPTS, {
     };
     blur();
     axis?.scrollTo(place);
-    return { ok: true, ...found, maxColumns: APPS_MAX_COLUMNS };
+    return { ok: true, ...found };
   },
 
   openHelp: () => click(one(HELP_BUTTON_SELECTOR)) && one('#legend-help') !== null,

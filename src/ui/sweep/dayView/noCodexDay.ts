@@ -1,5 +1,4 @@
 import { NO_CODEX_DAY_SCRIPTS } from '../../../shared/sweep/dayView/noCodexDay.js';
-import { COLUMN_TRACK_MIN_PX } from '../../tabs/dayView/constants.js';
 import { missing, offerScripts, textOf, widthOf } from '../kit.js';
 import { allInDay, columnOf, inDay, kindOf, legendHeads, misalignedTracks } from './dayKit.js';
 
@@ -18,7 +17,6 @@ offerScripts(NO_CODEX_DAY_SCRIPTS, {
       codexChips: allInDay('.chip').filter((chip) => textOf(chip).includes('Codex')).length,
       claudeMinPx: claude ? Number.parseFloat(getComputedStyle(claude).minWidth) || 0 : -1,
       claudeWidth: widthOf(claude),
-      trackMinPx: COLUMN_TRACK_MIN_PX,
       misaligned: misalignedTracks(headOrder),
       headOrder,
       columnOrder: allInDay('.tl-body > .tl-col').map(kindOf),

@@ -5,7 +5,7 @@ import {
   type SessionBars,
   type SessionColumns,
 } from '../../../shared/sweep/dayView/sessionTitles.js';
-import { FENSTER_COLUMN_PX } from '../../tabs/dayView/constants.js';
+import { FENSTER_COLUMN_PX } from '../../../shared/sweep/dayView/wanted.js';
 import { all, distinct, missing, offerScripts, one, textOf, titleOf, whileFocused, widthOf } from '../kit.js';
 import { leftOf, liesWithin, nativeTitlesInHeads, sessionBars, sessionOf } from './agentKit.js';
 import { allInDay, colourOf, columnOf, headOf, inLeftOrder, legendKeyOf } from './dayKit.js';
@@ -107,7 +107,6 @@ function readColumns(): SessionColumns {
     panelTitleSamples: titled
       .slice(0, TITLE_SAMPLES)
       .map(({ localName, classList }) => [localName, ...classList].join('.')),
-    columnPx: FENSTER_COLUMN_PX,
   };
 }
 

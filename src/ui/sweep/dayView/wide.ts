@@ -1,5 +1,4 @@
 import { FIXED_TRACKS, type TrackWidths, WIDE_SCRIPTS } from '../../../shared/sweep/dayView/wide.js';
-import { COLUMN_TRACK_MIN_PX, FENSTER_COLUMN_PX } from '../../tabs/dayView/constants.js';
 import { all, missing, offerScripts, one, tenth, widthOf } from '../kit.js';
 import { bottomGapOf, columnOf, inDay, misalignedTracks } from './dayKit.js';
 
@@ -25,8 +24,6 @@ offerScripts(WIDE_SCRIPTS, {
       misaligned: misalignedTracks(),
       fileColumns: lanes.length,
       fileColumn: widthOf(lanes.find(({ dataset }) => dataset['level'] === '1')),
-      columnPx: FENSTER_COLUMN_PX,
-      trackMinPx: COLUMN_TRACK_MIN_PX,
     };
   },
 });

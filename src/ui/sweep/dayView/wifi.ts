@@ -6,7 +6,6 @@ import {
   type WifiRowClicks,
   type WifiTrack,
 } from '../../../shared/sweep/dayView/wifi.js';
-import { COLUMN_TRACK_MIN_PX, FENSTER_COLUMN_PX } from '../../tabs/dayView/constants.js';
 import { all, click, hook, missing, offerScripts, one, textOf, textsOf, tooltipTextOf, widthOf } from '../kit.js';
 import {
   allInDay,
@@ -55,8 +54,6 @@ function readTrack(column: HTMLElement, head: HTMLElement): WifiTrack {
     bars: bars().map(readBar),
     empty: one('.wifi-empty', column) !== null,
     legendRows: legendHeads('wlan').map(({ ariaLabel }) => ariaLabel?.split(' · ')[0] ?? ''),
-    columnPx: FENSTER_COLUMN_PX,
-    trackMinPx: COLUMN_TRACK_MIN_PX,
   };
 }
 

@@ -1,5 +1,5 @@
+import { ZOOM_STORAGE_KEY } from '../../../shared/sweep/dayView/wanted.js';
 import { ZOOM_SCRIPTS } from '../../../shared/sweep/dayView/zoom.js';
-import { ZOOM_STORAGE_KEY } from '../../tabs/dayView/constants.js';
 import { all, hook, missing, offerScripts, one, tenth, withText } from '../kit.js';
 import { axisOf, bottomGapOf, columnOf, headOf, inDay, kindOf } from './dayKit.js';
 

@@ -30,6 +30,16 @@ sabotages(probeMicrophone, [
       /^the legend names "Besprechung \(Teams\)" 1 times/,
     ],
   },
+  {
+    name: 'a meeting of five seconds',
+    inPage: () => {
+      document.addEventListener('focusin', () => {
+        const head = document.querySelector('#tooltip strong');
+        if (head?.textContent === 'Mikrofon aktiv') head.replaceChildren('Besprechung (Teams)');
+      });
+    },
+    lines: [/^the microphone strip of the five second Teams capture is headed "Besprechung \(Teams\)" instead of/],
+  },
 ]);
 
 sabotages(probeWifi, [

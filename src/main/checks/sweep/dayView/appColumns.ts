@@ -4,32 +4,34 @@ import {
   type FoldState,
   type FoldTrip,
 } from '../../../../shared/sweep/dayView/appColumns.js';
+import { FENSTER_BAR_PX, FENSTER_COLUMN_PX } from '../../../../shared/sweep/dayView/wanted.js';
 import { inTurn, type Rule, type Sweep } from '../sweep.js';
 import { json } from '../wording.js';
 
 /** No bar of the unfolded track is lower. Folded, a window is as high as its time, and some last for seconds. */
 const MIN_BAR_PX = 3;
+/** One sub-column and the lines of the grid. */
+const FOLDED_TRACK_PX = FENSTER_COLUMN_PX + 2;
 
 /** The Fenster track with a sub-column for each application, which the lines call the Apps mode, and its fold. */
 export async function probeAppColumns(sweep: Sweep): Promise<AppColumns | null> {
   if (sweep.isGoneBefore('the Apps columns were checked')) return null;
   const reportedPx = sweep.counts()['fensterTrackPx'] ?? 0;
   const answer = await sweep.scripts(APP_COLUMNS_SCRIPTS).measureAndFold();
-  const measured = sweep.measured(answer, 'apps', 'the renderer did not answer the Apps columns probe');
-  if (measured === null) return null;
-  const { wanted, ...reading } = measured;
+  const reading = sweep.measured(answer, 'apps', 'the renderer did not answer the Apps columns probe');
+  if (reading === null) return null;
   sweep.expect([
-    ...columnRules(reading, wanted.barPx),
+    ...columnRules(reading),
     [
       reportedPx === reading.expectedTrackWidth,
       `the renderer sized the Fenster track at ${reportedPx} px for its Apps columns`,
     ],
-    ...foldRules(reading.fold, wanted.foldedPx),
+    ...foldRules(reading.fold),
   ]);
   return reading;
 }
 
-function columnRules(reading: AppColumns, barPx: number): Rule[] {
+function columnRules(reading: AppColumns): Rule[] {
   const { labelled, bands, columns, headTimes, widths, trackWidth, expectedTrackWidth } = reading;
   return [
     [reading.bars > 0, 'the Apps mode drew no bar at all'],
@@ -43,7 +45,10 @@ function columnRules(reading: AppColumns, barPx: number): Rule[] {
     ],
     ...inTurn([
       [widths.length === 1, `the bars of the Apps mode have ${widths.length} different widths: ${widths.join(', ')}`],
-      [widths[0] === `${barPx}px`, `the bars of the Apps mode are ${widths[0]} wide instead of ${barPx}px`],
+      [
+        widths[0] === `${FENSTER_BAR_PX}px`,
+        `the bars of the Apps mode are ${widths[0]} wide instead of ${FENSTER_BAR_PX}px`,
+      ],
     ]),
     [
       Math.abs(trackWidth - expectedTrackWidth) <= 1,
@@ -52,20 +57,20 @@ function columnRules(reading: AppColumns, barPx: number): Rule[] {
   ];
 }
 
-function foldRules({ before, folded, restored, bracketFolded, bracketRestored }: FoldTrip, foldedPx: number): Rule[] {
+function foldRules({ before, folded, restored, bracketFolded, bracketRestored }: FoldTrip): Rule[] {
   return [
     [
       before.expanded === 'true',
       `the Fenster track starts folded, or without the bracket that folds it (aria-expanded="${before.expanded}")`,
     ],
     bracketRule(before, 'at first'),
-    ...foldedRules(folded, 'after a double-click on its head', before, foldedPx),
+    ...foldedRules(folded, 'after a double-click on its head', before),
     [
       folded.minHeight >= 0 && folded.minHeight < MIN_BAR_PX,
       `the folded Fenster column draws its shortest window ${folded.minHeight} px high, not below ${MIN_BAR_PX} px`,
     ],
     ...restoredRules(restored, 'after a double-click on the band of the folded column', before),
-    ...foldedRules(bracketFolded, 'after a click on the bracket over the heads', before, foldedPx),
+    ...foldedRules(bracketFolded, 'after a click on the bracket over the heads', before),
     ...restoredRules(bracketRestored, 'after a second click on the bracket', before),
   ];
 }
@@ -77,14 +82,17 @@ function bracketRule({ bracket, bracketColours }: FoldState, moment: string): Ru
   ];
 }
 
-function foldedRules(state: FoldState, moment: string, before: FoldState, foldedPx: number): Rule[] {
+function foldedRules(state: FoldState, moment: string, before: FoldState): Rule[] {
   const { columns, bands, lefts, width, name, icon, expanded, barWidths, headHeight } = state;
   return [
     [
       columns === 1 && bands === 1 && lefts === 1,
       `${moment} the Fenster track shows ${columns} head cells, ${bands} bands and bars at ${lefts} positions instead of one column`,
     ],
-    [Math.abs(width - foldedPx) <= 1, `${moment} the Fenster track is ${width} px wide instead of ${foldedPx} px`],
+    [
+      Math.abs(width - FOLDED_TRACK_PX) <= 1,
+      `${moment} the Fenster track is ${width} px wide instead of ${FOLDED_TRACK_PX} px`,
+    ],
     [name === '' && icon, `${moment} the Fenster head shows "${name}" ${icon ? 'beside' : 'without'} its icon`],
     [expanded === 'false', `${moment} the bracket over the Fenster head says aria-expanded="${expanded}"`],
     bracketRule(state, moment),

@@ -1,4 +1,3 @@
-import { SNAP_GRID_MINUTES } from '../../../../shared/day/snapEdges.js';
 import {
   BLOCK_SELECTION_SCRIPTS,
   type BlockClicks,
@@ -6,6 +5,7 @@ import {
   type SnapPoints,
 } from '../../../../shared/sweep/dayView/blockSelection.js';
 import { DAY_GESTURES } from '../../../../shared/sweep/dayView/gestures.js';
+import { SNAP_GRID_MINUTES } from '../../../../shared/sweep/dayView/wanted.js';
 import { drag, parkPointer } from '../input.js';
 import type { Rule, Sweep } from '../sweep.js';
 import { json } from '../wording.js';

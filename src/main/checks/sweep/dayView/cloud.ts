@@ -1,10 +1,10 @@
-import { KEYWORD_LIMIT_DEFAULT, KEYWORD_LIMIT_STEP } from '../../../../shared/day/keywordCloud.js';
 import {
   CLOUD_SCRIPTS,
   type CloudLimits,
   type CloudTrip,
   type WordClick,
 } from '../../../../shared/sweep/dayView/cloud.js';
+import { KEYWORD_LIMIT_DEFAULT, KEYWORD_LIMIT_STEP } from '../../../../shared/sweep/dayView/wanted.js';
 import { SELECTION_FROM_MINUTES, SELECTION_TO_MINUTES } from '../constants.js';
 import type { Rule, Sweep } from '../sweep.js';
 import { FIXTURE_PHRASE } from '../syntheticDay/facts.js';

@@ -1,4 +1,5 @@
 import { type FensterHeads, LEGEND_SCRIPTS } from '../../../../shared/sweep/dayView/legend.js';
+import { APPS_MAX_COLUMNS } from '../../../../shared/sweep/dayView/wanted.js';
 import { parkPointer } from '../input.js';
 import type { Rule, Sweep } from '../sweep.js';
 import { json } from '../wording.js';
@@ -25,12 +26,12 @@ export async function probeFensterAll(sweep: Sweep) {
   await sweep.page.blur();
 
   const fensterAll = { before, byButton, closed, byBand, restored };
-  sweep.expect(rulesOf(fensterAll, legend.windowEntries, (await page.maxColumns()) ?? 0));
+  sweep.expect(rulesOf(fensterAll, legend.windowEntries));
   return { ...legend, fensterAll };
 }
 
-function rulesOf({ before, byButton, closed, byBand, restored }: Trip, entries: number, maxColumns: number): Rule[] {
-  const shown = Math.min(entries, maxColumns);
+function rulesOf({ before, byButton, closed, byBand, restored }: Trip, entries: number): Rule[] {
+  const shown = Math.min(entries, APPS_MAX_COLUMNS);
   const more = `+${entries - shown}`;
   const isClosed = (heads: FensterHeads | null, moment: string): Rule => [
     heads?.keys === shown && heads.more === more && heads.expanded === 'false' && heads.otherButton,

@@ -26,17 +26,16 @@ export async function probeFilesBox(sweep: Sweep): Promise<FilesBoxReading | nul
   const step = stepsUntilOneFails(sweep);
   const plain = await step('measure', { kind: 'measure' });
   const { filesBoxChanges = -1, burstBoxChanges = -1, burstBoxRows = -1 } = sweep.counts();
-  const sizes = await sweep.scripts(FILES_BOX_SCRIPTS).sizes();
   const track = await clickBlock(step);
   const tree = await openAndClose(sweep, step);
   const bands = tree && (await drawBands(sweep, step, tree.folderOpened.clickedKey));
   const bursts = await toggleBurstRow(step);
-  if (!plain || !sizes || !track || !tree || !bands || !bursts) return null;
+  if (!plain || !track || !tree || !bands || !bursts) return null;
   const withoutBursts = await selectWithoutBursts(sweep);
   const axis = await useGutter(sweep);
   const counts = { filesBoxChanges, burstBoxChanges, burstBoxRows };
   const reading = { plain, ...track, ...tree, ...bands, ...axis, ...counts, ...bursts, withoutBursts };
-  sweep.expect(filesBoxRules(reading, sizes));
+  sweep.expect(filesBoxRules(reading));
   return reading;
 }
 

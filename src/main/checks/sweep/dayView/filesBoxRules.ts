@@ -1,6 +1,7 @@
 import { isDeepStrictEqual as same } from 'node:util';
 import { formatCount } from '../../../../shared/i18n/formatters.js';
-import type { FilesBoxSizes, FilesBoxState } from '../../../../shared/sweep/dayView/filesBox.js';
+import type { FilesBoxState } from '../../../../shared/sweep/dayView/filesBox.js';
+import { BURSTS_BOX_ROWS, COLUMN_TRACK_MIN_PX, FILES_BOX_ROWS } from '../../../../shared/sweep/dayView/wanted.js';
 import type { Rule } from '../sweep.js';
 import { FIXTURE_BURST_CREATED, FIXTURE_BURST_TOTAL, FIXTURE_COLOUR_CHECK } from '../syntheticDay/facts.js';
 import { json } from '../wording.js';
@@ -34,18 +35,18 @@ export interface FilesBoxReading
   readonly withoutBursts: FilesBoxState | null;
 }
 
-export function filesBoxRules(reading: FilesBoxReading, sizes: FilesBoxSizes): Rule[] {
+export function filesBoxRules(reading: FilesBoxReading): Rule[] {
   const tables = [trackRules, blockClickRules, boxRules, openingRules, bandRules, burstRules, axisRules];
-  return tables.flatMap((rulesOf) => rulesOf(reading, sizes));
+  return tables.flatMap((rulesOf) => rulesOf(reading));
 }
 
-function trackRules({ plain }: FilesBoxReading, { trackMinPx }: FilesBoxSizes): Rule[] {
+function trackRules({ plain }: FilesBoxReading): Rule[] {
   const { fileColumnPx, trackWidth, columns, headTitle, misaligned } = plain;
   const { buttons, closeButtons, headCells, folderBlocks, folderButtons } = plain;
   const fillsTrack = Math.abs(fileColumnPx - trackWidth) <= 1;
   return [
     [
-      fileColumnPx >= trackMinPx - 0.5 && fillsTrack,
+      fileColumnPx >= COLUMN_TRACK_MIN_PX - 0.5 && fillsTrack,
       `the Dateien lane is ${fileColumnPx} px wide in a track of ${trackWidth} px`,
     ],
     [
@@ -85,7 +86,7 @@ function blockClickRules(reading: FilesBoxReading): Rule[] {
   ];
 }
 
-function boxRules({ plain, focusedAfterArrow }: FilesBoxReading, { filesRows }: FilesBoxSizes): Rule[] {
+function boxRules({ plain, focusedAfterArrow }: FilesBoxReading): Rule[] {
   const { cloud, box, afterAi, titleRows, appRows, appSwatches, scope, count, hint, draftBottomGap } = plain;
   const { rows, budget, manual, labels } = plain;
   const order = plain.panelOrder.join(' ');
@@ -104,7 +105,7 @@ function boxRules({ plain, focusedAfterArrow }: FilesBoxReading, { filesRows }: 
       `the Dateien box is headed "${count} ${scope}" with the hint "${hint}"`,
     ],
     [
-      rows >= 2 && plain.fileRows + plain.folderRows === rows && budget === filesRows && rows <= budget && !manual,
+      rows >= 2 && plain.fileRows + plain.folderRows === rows && budget === FILES_BOX_ROWS && rows <= budget && !manual,
       `the Dateien box shows ${rows} rows for a budget of ${budget} (manual ${manual}): ${json(labels)}`,
     ],
     [
@@ -187,7 +188,7 @@ function bandRules({ folderRow, folderClosed, rowHover, rowBand, rowBandOff, ...
   ];
 }
 
-function burstRules(reading: FilesBoxReading, sizes: FilesBoxSizes): Rule[] {
+function burstRules(reading: FilesBoxReading): Rule[] {
   const { plain, filesBoxChanges, burstBoxChanges, burstBoxRows, burstClosed, burstOpened, withoutBursts } = reading;
   const { burstTree, burstCaption, burstRows, burstBudget, burstChanges, burstKindSplit, burstTopCreated } = plain;
   return [
@@ -196,7 +197,7 @@ function burstRules(reading: FilesBoxReading, sizes: FilesBoxSizes): Rule[] {
         burstCaption === 'Sammeländerungen' &&
         plain.burstCaptionTitle.includes('Build') &&
         burstRows >= 1 &&
-        burstBudget === sizes.burstRows,
+        burstBudget === BURSTS_BOX_ROWS,
       `the Dateien box shows no Sammeländerungen as it should: tree ${burstTree}, caption "${burstCaption}", ${burstRows} rows, budget ${burstBudget}`,
     ],
     [

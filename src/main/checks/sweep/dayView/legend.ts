@@ -1,4 +1,5 @@
 import { type FensterLegend, LEGEND_SCRIPTS } from '../../../../shared/sweep/dayView/legend.js';
+import { APPS_MAX_COLUMNS } from '../../../../shared/sweep/dayView/wanted.js';
 import { focusWindow } from '../input.js';
 import { inTurn, type Rule, type Sweep } from '../sweep.js';
 import { type Seeded, seededProcessNames } from '../syntheticDay/seed.js';
@@ -39,8 +40,7 @@ export async function probeLegend(sweep: Sweep): Promise<Reading | null> {
     expectedSegments: seeded[`window.active:${seen.focusedKey}`] ?? 0,
     fensterAll: null,
   };
-  const maxColumns = (await page.maxColumns()) ?? 0;
-  sweep.expect([...entryRules(reading, seeded), ...headRules(reading, maxColumns), ...highlightRules(reading)]);
+  sweep.expect([...entryRules(reading, seeded), ...headRules(reading), ...highlightRules(reading)]);
   return reading;
 }
 
@@ -58,12 +58,12 @@ function entryRules({ groups, windowEntries, sessionEntries, codexEntries }: Rea
   ];
 }
 
-function headRules(reading: Reading, maxColumns: number): Rule[] {
+function headRules(reading: Reading): Rule[] {
   const { windowHeads, windowEntries, distinctWindowColors, laneCount, subHeaders, scatteredKeys } = reading;
   return [
     [
-      windowHeads === Math.min(windowEntries, maxColumns),
-      `the Fenster track has ${windowHeads} heads for the ${windowEntries} applications of the legend (${maxColumns} columns at most before "andere")`,
+      windowHeads === Math.min(windowEntries, APPS_MAX_COLUMNS),
+      `the Fenster track has ${windowHeads} heads for the ${windowEntries} applications of the legend (${APPS_MAX_COLUMNS} columns at most before "andere")`,
     ],
     [
       distinctWindowColors === windowHeads,

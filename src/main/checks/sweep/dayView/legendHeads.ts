@@ -1,4 +1,5 @@
 import { LEGEND_HEADS_SCRIPTS, type LegendHeads } from '../../../../shared/sweep/dayView/legendHeads.js';
+import { APPS_MAX_COLUMNS } from '../../../../shared/sweep/dayView/wanted.js';
 import { focusWindow } from '../input.js';
 import { inTurn, type Rule, type Sweep } from '../sweep.js';
 import { json } from '../wording.js';
@@ -31,7 +32,7 @@ export async function probeLegendHeads(sweep: Sweep): Promise<Reading | null> {
   const answer = await sweep.scripts(LEGEND_HEADS_SCRIPTS).operateHeads();
   const measured = sweep.measured(answer, 'legend heads', 'the renderer did not answer');
   if (measured === null) return null;
-  const { maxColumns, sidebars, oldLegend, headLeadsRow, order, lanes, ...rest } = measured;
+  const { sidebars, oldLegend, headLeadsRow, order, lanes, ...rest } = measured;
   const countOf = (counter: string) => sweep.counts()[counter] ?? -1;
   const counted = Object.fromEntries(Object.entries(LEGEND_COUNTERS).map(([lane, key]) => [lane, countOf(key)]));
   const reading = {
@@ -46,10 +47,10 @@ export async function probeLegendHeads(sweep: Sweep): Promise<Reading | null> {
   };
   sweep.expect([
     ...placeRules(reading),
-    ...entryRules(reading, maxColumns),
+    ...entryRules(reading),
     ...keyboardRules(reading),
     ...clickRules(reading),
-    otherBandRule(reading, maxColumns),
+    otherBandRule(reading),
     ...chipRules(reading),
     ...colourRules(reading),
     ...helpRules(reading),
@@ -74,11 +75,11 @@ function placeRules({ homeCovered, sidebars, oldLegend, headLeadsRow, order }: R
   ];
 }
 
-function entryRules({ lanes, counted, problems }: Reading, maxColumns: number): Rule[] {
+function entryRules({ lanes, counted, problems }: Reading): Rule[] {
   return [
     ...HEAD_LANES.flatMap((lane): Rule[] => {
       const expected = counted[lane] ?? -1;
-      const shown = lane === 'fenster' ? Math.min(expected, maxColumns) : expected;
+      const shown = lane === 'fenster' ? Math.min(expected, APPS_MAX_COLUMNS) : expected;
       const [heads, keys] = [lanes[lane]?.heads ?? 0, lanes[lane]?.keys.length ?? 0];
       return [
         [
@@ -126,8 +127,8 @@ function clickRules({ click }: Reading): Rule[] {
   ];
 }
 
-function otherBandRule({ counted, otherBand }: Reading, maxColumns: number): Rule {
-  const hidden = (counted['fenster'] ?? -1) - maxColumns;
+function otherBandRule({ counted, otherBand }: Reading): Rule {
+  const hidden = (counted['fenster'] ?? -1) - APPS_MAX_COLUMNS;
   return [
     hidden <= 0 || (otherBand.button && otherBand.label.startsWith('andere')),
     `the band "andere" of the Fenster track is no button that opens ${hidden} application(s): ${json(otherBand)}`,

@@ -1,8 +1,9 @@
 import { MICROPHONE_SCRIPTS } from '../../../../shared/sweep/dayView/microphone.js';
 import { focusWindow } from '../input.js';
-import type { Sweep } from '../sweep.js';
+import type { Rule, Sweep } from '../sweep.js';
 import {
   BRIEF_CAPTURE_MINUTES,
+  BRIEF_HEAD,
   BRIEF_LABEL,
   CALL_FROM_MINUTES,
   CALL_TO_MINUTES,
@@ -25,12 +26,13 @@ export async function probeMicrophone(sweep: Sweep) {
   const covering = (first: number, last: number) => read.strips.filter(({ from, to }) => from <= first && to >= last);
   const [huddle] = covering(CALL_FROM_MINUTES, CALL_TO_MINUTES - 1);
   const [titled] = covering(TITLED_CALL_FROM_MINUTES, TITLED_CALL_TO_MINUTES - 1);
+  const brief = covering(BRIEF_CAPTURE_MINUTES, BRIEF_CAPTURE_MINUTES);
   const reading = {
     strips: read.strips.length,
     stripLabel: huddle?.label ?? '',
     stripNote: huddle?.note ?? '',
     titledLabel: titled?.label ?? '',
-    briefStrips: covering(BRIEF_CAPTURE_MINUTES, BRIEF_CAPTURE_MINUTES).length,
+    briefStrips: brief.length,
     briefLegend: read.mentions,
   };
   const { strips, stripLabel, stripNote, titledLabel, briefStrips, briefLegend } = reading;
@@ -53,6 +55,12 @@ export async function probeMicrophone(sweep: Sweep) {
       briefStrips === 1,
       `${briefStrips} microphone strips contain the five second Teams capture at ${clockOfMinutes(BRIEF_CAPTURE_MINUTES)} instead of one: a capture too short to be a meeting is still evidence`,
     ],
+    ...brief.map(
+      ({ label }): Rule => [
+        label === BRIEF_HEAD,
+        `the microphone strip of the five second Teams capture is headed "${label}" instead of "${BRIEF_HEAD}": it is too short to be a meeting`,
+      ],
+    ),
     [
       briefLegend === 0,
       `the legend names "${BRIEF_LABEL}" ${briefLegend} times, although the only Teams capture without a window title lasted five seconds`,

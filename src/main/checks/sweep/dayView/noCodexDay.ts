@@ -1,4 +1,5 @@
 import { type DayTracks, NO_CODEX_DAY_SCRIPTS } from '../../../../shared/sweep/dayView/noCodexDay.js';
+import { COLUMN_TRACK_MIN_PX } from '../../../../shared/sweep/dayView/wanted.js';
 import { WIDE_WINDOW } from '../constants.js';
 import { atSize } from '../input.js';
 import type { Rule, Sweep } from '../sweep.js';
@@ -26,7 +27,7 @@ export async function probeNoCodexDay(sweep: Sweep) {
   const back = wide && measured(third);
   if (!before || !wide || !back) return null;
   const reading = readingOf(before, wide, back, problems);
-  sweep.expect(rulesOf(reading, before.trackMinPx, back));
+  sweep.expect(rulesOf(reading, back));
   return reading;
 }
 
@@ -51,11 +52,11 @@ function readingOf(before: DayTracks, wide: DayTracks, back: DayTracks, problems
   };
 }
 
-function rulesOf(reading: Reading, trackMinPx: number, back: DayTracks): Rule[] {
+function rulesOf(reading: Reading, back: DayTracks): Rule[] {
   const { dayTitle, backTitle, codexHeads, codexColumns, codexLegend, codexChips } = reading;
   const { claudeWidth, claudeWidthWide, misaligned, problems } = reading;
   const claudeRule = (px: number, window: string): Rule => [
-    px >= trackMinPx && Number.isInteger(px),
+    px >= COLUMN_TRACK_MIN_PX && Number.isInteger(px),
     `on a day without Codex the Claude track is ${px} px wide in ${window}`,
   ];
   return [

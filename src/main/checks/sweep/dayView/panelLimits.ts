@@ -1,4 +1,3 @@
-import { PANEL_ROW_LIMIT } from '../../../../shared/day/rowLimit.js';
 import {
   type DetailTurns,
   type ListTurns,
@@ -7,6 +6,7 @@ import {
   type PanelTurns,
   type TreeTurns,
 } from '../../../../shared/sweep/dayView/panelLimits.js';
+import { PANEL_ROW_LIMIT } from '../../../../shared/sweep/dayView/wanted.js';
 import { linesOf, type Rule, type Sweep } from '../sweep.js';
 
 const FEATURE = 'Ctrl + wheel over the right panel';
@@ -47,7 +47,7 @@ function sectionsOf({ lists, tree, details }: PanelTurns): Section[] {
 }
 
 function listRules({ total, shown, hasLine, whileFolded, direction, withCtrl, plain, back }: ListTurns): Rule[] {
-  const { initial, step, min, quiet = min } = PANEL_ROW_LIMIT;
+  const { initial, step, quiet } = PANEL_ROW_LIMIT;
   const isQuiet = total <= quiet && shown === total;
   const expected = direction === 'up' ? shown + step : shown - step;
   return [

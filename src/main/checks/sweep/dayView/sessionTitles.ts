@@ -7,6 +7,7 @@ import {
   WHOLE_BRACKET,
   type WorkspaceFold,
 } from '../../../../shared/sweep/dayView/sessionTitles.js';
+import { FENSTER_COLUMN_PX } from '../../../../shared/sweep/dayView/wanted.js';
 import { focusWindow } from '../input.js';
 import { inTurn, type Rule, type Sweep } from '../sweep.js';
 import { FIXTURE_CODEX_SESSION_TITLE, FIXTURE_FIRST_PROMPTS, FIXTURE_SESSION_TITLES } from '../syntheticDay/facts.js';
@@ -21,11 +22,11 @@ export async function probeSessionTitles(sweep: Sweep) {
   const answer = await sweep.scripts(SESSION_TITLES_SCRIPTS).readTracks();
   const tracks = sweep.measured(answer, 'session titles', 'the renderer did not answer the session bar probe');
   if (tracks === null) return null;
-  const { fold, columnPx } = tracks;
+  const { fold } = tracks;
   sweep.expect([
     ...columnRules(tracks, fold),
-    foldRule(fold, columnPx),
-    bracketRule(fold, columnPx),
+    foldRule(fold),
+    bracketRule(fold),
     ...barRules(tracks),
     ...codexRules(tracks),
     ...trackHeadRules(tracks),
@@ -54,7 +55,7 @@ function columnRules(columns: SessionColumns, { titlesFolded }: WorkspaceFold): 
     ],
     [
       sessionBands === ofSeveral && sessionBandsOff === 0,
-      `${sessionBands} session bands for the ${ofSeveral} session columns of unfolded workspaces, ${sessionBandsOff} of them not ${columns.columnPx} px over their session's bars and under its head cell, without a name, with a badge, or under a head cell with a tooltip`,
+      `${sessionBands} session bands for the ${ofSeveral} session columns of unfolded workspaces, ${sessionBandsOff} of them not ${FENSTER_COLUMN_PX} px over their session's bars and under its head cell, without a name, with a badge, or under a head cell with a tooltip`,
     ],
     [
       panelTitles === 0,
@@ -71,9 +72,9 @@ function columnRules(columns: SessionColumns, { titlesFolded }: WorkspaceFold): 
   ];
 }
 
-function foldRule(fold: WorkspaceFold, columnPx: number): Rule {
+function foldRule(fold: WorkspaceFold): Rule {
   const { before, leftsBefore: columns } = fold;
-  const narrowed = before - (columns - 1) * columnPx;
+  const narrowed = before - (columns - 1) * FENSTER_COLUMN_PX;
   const conditions = [
     fold.cells > 0 && fold.bandFoldable,
     fold.expandedBefore === 'true' && fold.expandedFolded === 'false',
@@ -89,7 +90,7 @@ function foldRule(fold: WorkspaceFold, columnPx: number): Rule {
   ];
 }
 
-function bracketRule(fold: WorkspaceFold, columnPx: number): Rule {
+function bracketRule(fold: WorkspaceFold): Rule {
   const { group, groupCells, leftsBefore: columns, groupSessions, groupCellWidths, cellsOffBars } = fold;
   const { bracket, bracketColour, foldedIsCell, foldedBracket, foldedGroups } = fold;
   const cells = { group, groupCells, columns, groupSessions, groupCellWidths, cellsOffBars };
@@ -97,7 +98,7 @@ function bracketRule(fold: WorkspaceFold, columnPx: number): Rule {
   const heights = { head: [fold.headBefore, fold.headFolded], row: [fold.rowBefore, fold.rowFolded] } as const;
   const conditions = [
     group && groupCells === columns && groupSessions === columns,
-    groupCellWidths === String(columnPx) && cellsOffBars === 0,
+    groupCellWidths === String(FENSTER_COLUMN_PX) && cellsOffBars === 0,
     WHOLE_BRACKET.test(bracket) && bracketColour,
     foldedIsCell && foldedBracket && foldedGroups === 0,
     Object.values(heights).every(([open, folded]) => open > 0 && open === folded),

@@ -1,3 +1,4 @@
+import { COLUMN_TRACK_MIN_PX, FENSTER_COLUMN_PX } from '../../../../shared/sweep/dayView/wanted.js';
 import { FIXED_TRACKS, WIDE_SCRIPTS, type WideLayout } from '../../../../shared/sweep/dayView/wide.js';
 import { WIDE_WINDOW } from '../constants.js';
 import { atSize, parkPointer } from '../input.js';
@@ -68,7 +69,7 @@ function roomRules(before: WideLayout, wide: WideLayout): Rule[] {
 }
 
 function trackRules(before: WideLayout, wide: WideLayout, claudeSessions: number): Rule[] {
-  const { tracks, fileColumn, fileColumns, misaligned, trackMinPx } = wide;
+  const { tracks, fileColumn, fileColumns, misaligned } = wide;
   const { claude, codex, dateien } = tracks;
   const bottomGap = Math.abs(wide.draftBottomGap);
   const where = `in a ${wide.width} px window`;
@@ -84,10 +85,13 @@ function trackRules(before: WideLayout, wide: WideLayout, claudeSessions: number
       `${where} the Dateien lane is ${fileColumn} px wide (before ${before.fileColumn} px, the track ${dateien} px)`,
     ],
     [
-      claude === Math.max(trackMinPx, claudeSessions * wide.columnPx + 2),
+      claude === Math.max(COLUMN_TRACK_MIN_PX, claudeSessions * FENSTER_COLUMN_PX + 2),
       `${where} the Claude track is ${claude} px wide (Codex ${codex} px)`,
     ],
-    [codex === trackMinPx && codex <= claude, `${where} the Codex track is ${codex} px wide (Claude ${claude} px)`],
+    [
+      codex === COLUMN_TRACK_MIN_PX && codex <= claude,
+      `${where} the Codex track is ${codex} px wide (Claude ${claude} px)`,
+    ],
     [misaligned.length === 0, `${where} header and columns do not line up: ${misaligned.join(', ')}`],
     [fileColumns === 1, `${where} the Dateien track has ${fileColumns} columns instead of 1`],
     [bottomGap <= 2, `${where} the right panel ends ${bottomGap} px above the window edge`],

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual as same } from 'node:util';
+import { COLUMN_TRACK_MIN_PX, FENSTER_COLUMN_PX } from '../../../../shared/sweep/dayView/wanted.js';
 import {
   WIFI_SCRIPTS,
   type WifiBar,
@@ -35,7 +36,7 @@ export async function probeWifi(sweep: Sweep) {
   return { ...wifi, settings: [] };
 }
 
-function trackRules({ headLabel, bars, empty, bands, columnWidth, legendRows, ...page }: WifiTrack): Rule[] {
+function trackRules({ headLabel, bars, empty, bands, columnWidth, legendRows }: WifiTrack): Rule[] {
   return [
     [headLabel === 'WLAN', `the WLAN track is headed "${headLabel}" instead of "WLAN"`],
     [bars.length === intervals, `the WLAN track draws ${bars.length} bars instead of ${intervals}`],
@@ -47,7 +48,7 @@ function trackRules({ headLabel, bars, empty, bands, columnWidth, legendRows, ..
     }),
     [same(bands, connected), `the WLAN track names the bands ${json(bands)} instead of ${json(connected)}`],
     [
-      columnWidth === Math.max(page.trackMinPx, connected.length * page.columnPx + 2),
+      columnWidth === Math.max(COLUMN_TRACK_MIN_PX, connected.length * FENSTER_COLUMN_PX + 2),
       `the WLAN track is ${columnWidth} px wide for its ${connected.length} networks`,
     ],
     [!bars.some(({ label }) => label), 'a WLAN bar still carries a name, although its column names the network'],

@@ -1,5 +1,5 @@
-import { MIN_ZOOM_HOUR_PX } from '../../../../shared/day/timeline.js';
 import { DAY_GESTURES } from '../../../../shared/sweep/dayView/gestures.js';
+import { MIN_ZOOM_HOUR_PX } from '../../../../shared/sweep/dayView/wanted.js';
 import { type Sideways, ZOOM_SCRIPTS, type ZoomLayout } from '../../../../shared/sweep/dayView/zoom.js';
 import { NARROW_WINDOW } from '../constants.js';
 import { atSize, ctrlWheel, parkPointer } from '../input.js';

@@ -45,6 +45,7 @@ export const TITLED_CALL_TO_MINUTES = 9 * 60 + 30;
 export const TITLED_CALL_LABEL = 'Besprechung: Wochenplanung';
 /** Five seconds of this minute, which are too few for a meeting. */
 export const BRIEF_CAPTURE_MINUTES = 14 * 60 + 13;
+export const BRIEF_HEAD = 'Mikrofon aktiv';
 export const BRIEF_LABEL = 'Besprechung (Teams)';
 
 export const FIXTURE_WIFI = {
