@@ -58,13 +58,12 @@ function problemsOf(name, output) {
   const line = output.split('\n').find((each) => each.startsWith(tag));
   if (line === undefined) return ['it printed no result'];
   const result = JSON.parse(line.slice(tag.length));
-  const { ok, errors = [], consoleProblems = [], tabs = {}, essentials = {}, tempDirRemoved = true } = result;
+  const { ok, errors = [], consoleProblems = [], essentials = {}, tempDirRemoved = true } = result;
   return [
     ...(ok === true ? [] : ['its result is not ok']),
     ...[result, ...Object.values(result)].flatMap((part) => part?.error ?? []),
     ...errors,
     ...consoleProblems,
-    ...Object.values(tabs).flatMap(({ problems }) => problems),
     ...Object.keys(essentials).flatMap((check) => (essentials[check] ? [] : `${check} does not hold`)),
     ...(tempDirRemoved === true ? [] : [`its folder stayed: ${tempDirRemoved}`]),
   ];

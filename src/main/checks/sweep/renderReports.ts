@@ -7,10 +7,13 @@ export type Drawing = Omit<RenderReport, 'tab'>;
 /** What each area said last about its drawing. A report outlives the page that sent it. */
 export class RenderReports {
   readonly last = new Map<UiTab, Drawing>();
+  /** Of all reports, each once: the next drawing may be a sound one. */
+  readonly problems = new Set<string>();
   readonly #arrivals = new EventEmitter();
 
   take({ tab, counts, problems }: RenderReport): void {
     this.last.set(tab, { counts, problems });
+    for (const problem of problems) this.problems.add(`tab ${tab} reported: ${problem}`);
     this.#arrivals.emit(tab);
   }
 

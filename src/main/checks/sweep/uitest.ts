@@ -40,11 +40,12 @@ export async function runUitest(shell: DesktopShell, userDataPath: string, atEnd
   await timed(durations, 'stopMs', stage.close);
   durations.set('totalMs', Math.round(performance.now() - beginMs));
 
+  for (const line of reports.problems) sweep.fail(line);
   sweep.expect(finalRules(sweep.counts('heute'), sweep.counts('auswertungen')));
   const mainPicture = sweep.pictures.get('heute');
-  const drewWell = UI_TABS.every((tab) => reports.last.get(tab)?.problems.length === 0);
+  const drewAll = UI_TABS.every((tab) => reports.last.has(tab));
   return {
-    ok: drewWell && consoleProblems.length === 0 && errors.length === 0 && mainPicture !== undefined,
+    ok: drewAll && consoleProblems.length === 0 && errors.length === 0 && mainPicture !== undefined,
     seeded: stage.seeded,
     tabs: Object.fromEntries(reports.last),
     consoleProblems,

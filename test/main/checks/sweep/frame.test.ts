@@ -31,6 +31,13 @@ test('only a later report of the same area answers a gesture', async () => {
   assert.deepEqual((await reports.after('heute', before, 1))?.counts, { git: 2 }, 'also one that has come already');
 });
 
+test('a problem is kept, once, although a sound report follows', () => {
+  const reports = new RenderReports();
+  for (const problems of [['no marks'], ['no marks', 'no bars'], []])
+    reports.take({ tab: 'heute', counts: {}, problems });
+  assert.deepEqual([...reports.problems], ['tab heute reported: no marks', 'tab heute reported: no bars']);
+});
+
 test('the last reports fail the run for an empty track, a lost remote host and missing insights', () => {
   const ones = (names: string) => Object.fromEntries(names.split(' ').map((name) => [name, 1]));
   const day = {
