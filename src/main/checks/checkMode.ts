@@ -1,6 +1,7 @@
 import { chmodSync, lstatSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { inspect } from 'node:util';
 import { say } from '../../core/log/say.js';
 import { withDeadline } from '../../shared/base/deadline.js';
 import { errorText } from '../../shared/base/text.js';
@@ -42,17 +43,27 @@ export interface CheckMode {
 export interface CheckOutput {
   readonly resultFile: string | null;
   readonly stdout?: NodeJS.WritableStream;
+  /** Tells of what nobody caught. */
+  readonly process?: NodeJS.EventEmitter;
 }
 
 /** Runs the job under its watchdog. Whatever happens, exactly one result line is written and the process ends. */
 export async function runCheckMode(app: ShellApp, mode: CheckMode, output: CheckOutput): Promise<void> {
-  const folder = mode.folderPrefix === undefined ? null : createRunFolder(mode.folderPrefix);
-  if (folder !== null) app.setUserData(folder);
+  let folder: string | null = null;
   let watchdog: NodeJS.Timeout | undefined;
+  let uncaught: CheckResult | undefined;
   const cutShort = new Promise<CheckResult>((resolve) => {
     watchdog = setTimeout(() => resolve(failed(mode, mode.timeoutError)), mode.timeoutMs);
     // Left to itself, the shell would end with the code of a check that passed.
     app.onBeforeQuit(() => resolve(failed(mode, 'the check was interrupted')));
+    // A rejection that nobody handles arrives here too.
+    (output.process ?? process).on('uncaughtException', (error) => {
+      // Only the first: saying it to a closed terminal throws the next.
+      if (uncaught !== undefined) return;
+      uncaught = failed(mode, failureText(error));
+      say(inspect(error));
+      resolve(uncaught);
+    });
   });
   const lastSteps: (() => unknown)[] = [];
   let isOver = false;
@@ -61,14 +72,20 @@ export async function runCheckMode(app: ShellApp, mode: CheckMode, output: Check
     if (isOver) throw new Error('the check is over');
   };
   const run = async () => mode.run(app.path('userData'), atEnd);
-  const job = app.ready().then(
-    () => run().catch((error: unknown) => failed(mode, failureText(error))),
-    (error: unknown) => failed(mode, `app never became ready: ${failureText(error)}`),
-  );
-  const result = await Promise.race([job, cutShort]);
+  const job = async () => {
+    if (mode.folderPrefix !== undefined) {
+      folder = mkdtempSync(path.join(os.tmpdir(), mode.folderPrefix));
+      writeFileSync(path.join(folder, OWNER_FILE), String(process.pid));
+      app.setUserData(folder);
+    }
+    return app.ready().then(run, (error: unknown) => failed(mode, `app never became ready: ${failureText(error)}`));
+  };
+  const outcome = await Promise.race([job().catch((error: unknown) => failed(mode, failureText(error))), cutShort]);
   isOver = true;
   clearTimeout(watchdog);
   await withDeadline(tearDown(lastSteps), TEAR_DOWN_LIMIT_MS).catch(sayUnfinished);
+  // What is thrown while a job that passed is torn down counts as well.
+  const result = outcome.ok ? (uncaught ?? outcome) : outcome;
   const report = folder === null ? result : { ...result, tempDirRemoved: removeRunFolder(folder) };
   await reportResult(`${mode.tag} ${JSON.stringify(report)}`, output);
   // A job that was cut short went on meanwhile, and may have made its folder anew.
@@ -115,12 +132,6 @@ async function reportResult(line: string, { resultFile, stdout = process.stdout 
     stdout.once('error', done);
     stdout.write(`${line}\n`, done);
   });
-}
-
-function createRunFolder(prefix: string): string {
-  const folder = mkdtempSync(path.join(os.tmpdir(), prefix));
-  writeFileSync(path.join(folder, OWNER_FILE), String(process.pid));
-  return folder;
 }
 
 /** True, or why the folder is still there. */

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { EventEmitter } from 'node:events';
 import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { Writable } from 'node:stream';
@@ -16,6 +17,10 @@ interface Ended {
 /** Asks the check that runs to end, as Ctrl+C does. */
 let interrupt = () => {};
 
+/** In place of this process, whose uncaught exceptions belong to the test runner. */
+let checkProcess = new EventEmitter();
+const throwLate = () => checkProcess.emit('uncaughtException', 'late');
+
 let wentOn = false;
 const interruptedAndGoingOn: CheckMode['run'] = async (folder, atEnd) => {
   interrupt();
@@ -30,6 +35,7 @@ async function runWith(mode: Partial<CheckMode>, stdout?: Writable): Promise<End
   let userData = '';
   let code: number | null = null;
   let line = '';
+  checkProcess = new EventEmitter();
   const app = {
     ready: async () => {},
     setUserData: (folder: string) => {
@@ -59,7 +65,7 @@ async function runWith(mode: Partial<CheckMode>, stdout?: Writable): Promise<End
       run: async () => ({ ok: true }),
       ...mode,
     },
-    { resultFile: null, stdout: stdout ?? collect },
+    { resultFile: null, stdout: stdout ?? collect, process: checkProcess },
   );
   assert.equal(existsSync(userData), false, 'the temporary folder is gone');
   return { code, line };
@@ -80,9 +86,28 @@ test('a check ends with one line and its exit code, whatever its job does', asyn
       { run: interruptedAndGoingOn },
       { code: 1, line: 'X_RESULT {"ok":false,"error":"the check was interrupted","tempDirRemoved":true}\n' },
     ],
+    [
+      { run: () => new Promise(() => setImmediate(throwLate)) },
+      { code: 1, line: 'X_RESULT {"ok":false,"error":"late","tempDirRemoved":true}\n' },
+    ],
+    [
+      {
+        run: async (_, atEnd) => {
+          atEnd(throwLate);
+          return { ok: true };
+        },
+      },
+      { code: 1, line: 'X_RESULT {"ok":false,"error":"late","tempDirRemoved":true}\n' },
+    ],
   ];
   for (const [mode, ended] of cases) assert.deepEqual(await runWith(mode), ended);
   assert.equal(wentOn, false);
+});
+
+test('a folder that cannot be made is a result too', async () => {
+  const { code, line } = await runWith({ folderPrefix: 'no-such-folder/run-' });
+  assert.equal(code, 1);
+  assert.match(line, /^X_RESULT {"ok":false,"error":"Error: ENOENT.*"}\n$/);
 });
 
 test('what a job opened is ended before its folder goes, also when the job or a step fails or hangs', async () => {
