@@ -65,6 +65,7 @@ function problemsOf(name, output) {
     ...errors,
     ...consoleProblems,
     ...Object.keys(essentials).flatMap((check) => (essentials[check] ? [] : `${check} does not hold`)),
+    ...(result.windowRowsHaveProcessName === false ? ['the window in front was not recorded'] : []),
     ...(tempDirRemoved === true ? [] : [`its folder stayed: ${tempDirRemoved}`]),
   ];
 }

@@ -133,15 +133,17 @@ const REQUESTS: Readonly<Record<string, (asking: Asking) => Promise<void>>> = {
     found.contexts = countContexts(body);
     found.wifi.inWorkBlocks = body.includes(SELFTEST_WIFI_SSID);
   },
-  'work-blocks?include=colours': async ({ get, found: { http }, today }) => {
+  'work-blocks?include=colours': async ({ get, found: { http }, errors, today }) => {
     const { status, body } = await get(`work-blocks?${today}&include=colours`);
     http.dayColours = status;
     http.dayColourEntries = countDayColours(body);
+    if (status !== 200) errors.push(`GET /api/v1/work-blocks?include=colours answered ${status}`);
   },
-  'work-blocks?include=folders': async ({ get, found: { http }, lastHour }) => {
+  'work-blocks?include=folders': async ({ get, found: { http }, errors, lastHour }) => {
     const { status, body } = await get(`work-blocks?${lastHour}&include=folders`);
     http.trackedFolders = status;
     http.trackedFolderEntries = countTrackedFolders(body);
+    if (status !== 200) errors.push(`GET /api/v1/work-blocks?include=folders answered ${status}`);
   },
   'signals from a foreign origin': async ({ get, found, lastHour }) => {
     found.http.foreignOrigin = (await get(`signals?${lastHour}`, FOREIGN_ORIGIN)).status;

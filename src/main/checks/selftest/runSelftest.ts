@@ -19,6 +19,16 @@ const WATCHED_FILE_GAP_MS = 400;
 /** A host that cannot connect must not hold up the others. */
 const LONGEST_FORCED_PASS_MS = 30_000;
 
+/** The collectors that the run gives work to, and the rows that it has to become. */
+const FED_COLLECTORS = [
+  ['git', ['git.commit', 'git.checkout']],
+  ['files', ['file.changed']],
+  // Their sessions are older than the span that is counted.
+  ['claude', []],
+  ['codex', []],
+  ['copilot', []],
+] as const;
+
 const PHASES = {
   claudeFixturesMs: 0,
   corruptionMs: 0,
@@ -119,6 +129,14 @@ class Selftest {
     const status = runtime.status();
     const api = await this.#timed('httpMs', () => questionApi({ port: status.apiPort, token, noteId }, errors));
     const stored = readStore(runtime, this.#startedMs - HOUR_MS);
+    const fed = {
+      git: work.git.available,
+      files: work.files.created > 0,
+      claude: agents.claude.fixturesCopied,
+      codex: agents.codex.fixturesCopied,
+      copilot: agents.copilot.fixturesCopied,
+    };
+    errors.push(...unrecordedWork(fed, stored.recent, status));
     const mode = runtime.contextMode;
     await this.#timed('stopMs', () => runtime.stop('quit'));
 
@@ -226,6 +244,18 @@ function readStore(runtime: TrackerRuntime, fromMs: number) {
     windowRowsHaveProcessName: windows.some(({ data }) => Boolean(data['ProcessName'])),
     remoteRows: runtime.store.count(SELFTEST_REMOTE_ID),
   };
+}
+
+/** One line for each thing that a collector failed at, of those whose work could be prepared. */
+function unrecordedWork(
+  fed: Readonly<Record<(typeof FED_COLLECTORS)[number][0], boolean>>,
+  counts: ReadonlyMap<string, number>,
+  { errors }: TrackerStatus,
+): string[] {
+  return FED_COLLECTORS.filter(([id]) => fed[id]).flatMap(([id, types]) => [
+    ...types.filter((type) => !counts.get(type)).map((type) => `collector ${id}: no ${type} was stored`),
+    ...errors.filter(({ collector }) => collector === id).map(({ code }) => `collector ${id}: ${code}`),
+  ]);
 }
 
 /** A broken connection has to be one error of the host, and none of its collectors. */

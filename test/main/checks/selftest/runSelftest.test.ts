@@ -1,7 +1,12 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
+import { createServer } from 'node:http';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { AgentCollector } from '../../../../src/core/agents/agentCollector.js';
+import { FileChangeAggregator } from '../../../../src/core/files/fileChangeAggregator.js';
+import { GitCollector } from '../../../../src/core/git/gitCollector.js';
 import { SqliteStore } from '../../../../src/core/store/sqliteStore.js';
 import { freeLoopbackPort } from '../../../../src/main/checks/loopback.js';
 import {
@@ -93,6 +98,31 @@ test('without an API that listens or answers, only the store passes', async (t) 
   assert.deepEqual(unbound.errors, ['the API is not listening, no HTTP check was possible']);
   assert.equal(deaf.errors.length, 13);
   assert.match(deaf.errors[9] ?? '', /^GET \/api\/v1\/signals from a foreign origin: Error: connect ECONNREFUSED/);
+});
+
+test('dead collectors and refused requests are lines of the errors', async (t) => {
+  const dead = () => Promise.reject(new Error('dead'));
+  t.mock.method(GitCollector.prototype, 'poll', dead);
+  t.mock.method(AgentCollector.prototype, 'scan', dead);
+  t.mock.method(FileChangeAggregator.prototype, 'add', () => {});
+  const port = await freeLoopbackPort();
+  const api = createServer((request, response) =>
+    response.writeHead(/include=/.test(request.url ?? '') ? 500 : 200).end(),
+  );
+  t.after(() => api.close());
+  await once(api.listen(port, '127.0.0.1'), 'listening');
+  const { errors } = await run(t, { parts: { startApi: async () => ({ port, close: async () => {} }) } });
+  assert.deepEqual(errors, [
+    'GET /api/v1/work-blocks?include=colours answered 500',
+    'GET /api/v1/work-blocks?include=folders answered 500',
+    'collector git: no git.commit was stored',
+    'collector git: no git.checkout was stored',
+    'collector git: poll_failed',
+    'collector files: no file.changed was stored',
+    'collector claude: scan_failed',
+    'collector codex: scan_failed',
+    'collector copilot: scan_failed',
+  ]);
 });
 
 test('missing fixtures fail their agents, while a missing git is only told', async (t) => {
