@@ -44,11 +44,12 @@ async function run({ name, prepare }) {
   if (code !== 0) problems.push(`it ended with ${signal ?? code}`);
   const seconds = Math.round((Date.now() - startedMs) / 1000);
   const lines = problems.map((problem) => `  ${problem}\n`).join('');
-  process.stdout.write(
+  const verdict =
     problems.length === 0
       ? `--${name} passed in ${seconds} s.\n`
-      : `${remarks}${output}--${name} FAILED after ${seconds} s:\n${lines}`,
-  );
+      : `${remarks}${output}--${name} FAILED after ${seconds} s:\n${lines}`;
+  // A result can be longer than a pipe holds, and the exit would cut off the problems behind it.
+  await new Promise((resolve) => process.stdout.write(verdict, resolve));
   return problems.length === 0;
 }
 
