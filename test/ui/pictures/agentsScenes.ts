@@ -28,7 +28,8 @@ const STATES: readonly Partial<BoardTask>[] = [
 function fullBoard(nowMs: number): BoardSnapshot {
   const tasks = Array.from({ length: 42 }, (_, index) => {
     const project = PROJECTS[index % PROJECTS.length] ?? '';
-    const ageMs = index < 14 ? index * 5 * HOUR_MS : 5 * DAY_MS + index * HOUR_MS;
+    // More than three days, so that at any hour they need more columns than the window has.
+    const ageMs = index < 14 ? index * 7 * HOUR_MS : 5 * DAY_MS + index * HOUR_MS;
     const cwd = project && `/home/mara/work/${project}`;
     const state = index < 14 ? STATES[index % STATES.length] : {};
     return answeredTask(`s${index}`, nowMs - ageMs - MINUTE_MS, { project, cwd, ...state });

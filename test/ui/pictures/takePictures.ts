@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { errorText } from '../../../src/shared/base/text.js';
 import { PageStage, type StagedPage } from '../../support/pages.js';
 import { LOCALES } from '../../support/trackerAnswers.js';
 import { SCENES } from './scenes.js';
@@ -47,7 +48,11 @@ try {
 
       const page = await stage.open(scene.options(locale));
       await settled(page);
-      await scene.prepare?.(page);
+      await scene.prepare?.(page).catch((error: unknown) => {
+        // Its pictures show how far it came, and the scenes behind it still get theirs.
+        console.log(`${scene.name} FAILED: ${errorText(error)}`);
+        process.exitCode = 1;
+      });
       for (const { size, theme, name } of names) {
         stage.shell.look.theme = theme;
         page.window.setContentSize(size.width, size.height);
