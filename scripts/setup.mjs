@@ -131,6 +131,19 @@ export function runNode(args, program = process.execPath) {
   });
 }
 
+/** One run of Node.js after the other, past those that fail but not past a wish to end. 0 only when all passed. */
+export async function runEach(runs) {
+  let hasFailed = false;
+  let isInterrupted = false;
+  const interrupt = () => {
+    isInterrupted = true;
+  };
+  for (const signal of ENDING_SIGNALS) process.on(signal, interrupt);
+  for (const args of runs) if (isInterrupted || (await runNode(args)) !== 0) hasFailed = true;
+  for (const signal of ENDING_SIGNALS) process.off(signal, interrupt);
+  return hasFailed ? 1 : 0;
+}
+
 function installPrograms(programs, required) {
   if (process.platform !== 'linux') return;
   const missing = programs.filter((program) => !program.names.some(onPath)).map((program) => program.debian);

@@ -4,7 +4,7 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { prepareToTest, ROOT, runNode } from './setup.mjs';
+import { prepareToTest, ROOT, runEach } from './setup.mjs';
 
 /** These run the program against deadlines of its own, which it may miss while all other tests share the machine. */
 const RUN_AFTERWARDS = ['runSelftest.test.js', 'demoShots.test.js'];
@@ -48,16 +48,13 @@ try {
   if (files.length === 0) {
     process.stderr.write('No file matches.\n');
   } else if (bench) {
-    exitCode = 0;
     // One after the other: two benchmarks at once would measure each other.
-    for (const file of files) exitCode ||= await runNode(['--expose-gc', '--enable-source-maps', file]);
+    exitCode = await runEach(files.map((file) => ['--expose-gc', '--enable-source-maps', file]));
   } else {
     const isLast = (file) => RUN_AFTERWARDS.includes(path.basename(file));
     const flags = ['--enable-source-maps', '--test', '--test-reporter=spec', '--test-timeout=300000'];
-    exitCode = 0;
-    for (const group of [files.filter((file) => !isLast(file)), files.filter(isLast)]) {
-      if (group.length > 0) exitCode ||= await runNode([...flags, ...group]);
-    }
+    const groups = [files.filter((file) => !isLast(file)), files.filter(isLast)].filter((group) => group.length > 0);
+    exitCode = await runEach(groups.map((group) => [...flags, ...group]));
   }
 } finally {
   rmSync(out, { recursive: true, force: true });
