@@ -31,16 +31,6 @@ export function readStoredSessions(
   return sessionsInRange(readStoredStates(store, source), options, fromMs, toMs, source);
 }
 
-/** The usage of every session that has any in the range, by session id. */
-export function readStoredUsage(
-  store: Pick<SignalStore, 'kvGet' | 'kvKeys'>,
-  fromMs: number,
-  toMs: number,
-  source: SessionSource,
-): Map<string, SessionRangeUsage> {
-  return usageInRange(readStoredStates(store, source), fromMs, toMs);
-}
-
 export function readStoredStates(store: Pick<SignalStore, 'kvGet' | 'kvKeys'>, source: SessionSource): SessionState[] {
   return store.kvKeys(source.sessionKvPrefix).map((key) => readStoredState(store, source, key));
 }

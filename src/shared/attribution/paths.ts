@@ -50,12 +50,6 @@ export function isInsidePath(child: string | Absent, parent: string | Absent): b
   return isInsideNormalizedPath(normalizePath(child), normalizePath(parent));
 }
 
-/** How deep a path is, to pick the most specific of several roots. Only comparisons between depths mean something. */
-export function pathDepth(path: string | Absent): number {
-  const normalized = normalizePath(path);
-  return normalized === '' ? 0 : normalized.split('/').length;
-}
-
 function isSeparator(text: string, index: number): boolean {
   return text[index] === '/' || text[index] === '\\';
 }

@@ -1,5 +1,5 @@
 import { compareUnits } from '../day/compareText.js';
-import { cachedApplicationStopwords, type KeywordToken, keywordTokens } from './keywordTokens.js';
+import type { KeywordToken } from './keywordTokens.js';
 
 export const PHRASE_MIN_COUNT = 3;
 /** Measured against the rarer word: a frequent one may stand alone elsewhere. */
@@ -26,14 +26,6 @@ interface Run {
 }
 
 /** The phrases in the texts of a day, longest first. A text counts as often as it is in the list. */
-export function collocations(
-  texts: readonly unknown[],
-  stopwords: ReadonlySet<string> = cachedApplicationStopwords(),
-): Phrase[] {
-  return findPhrases(texts, (text) => keywordTokens(text, stopwords));
-}
-
-/** `collocations` for a caller that remembers the tokens of its texts. */
 export function findPhrases<Text>(texts: readonly Text[], tokensOf: (text: Text) => readonly KeywordToken[]): Phrase[] {
   const { wordCounts, runs } = countRuns(texts, tokensOf);
   const qualifying = [...runs.values()].filter(({ words, count }) => {

@@ -25,9 +25,6 @@ const PALETTE: readonly PaletteColour[] = [
 export const PALETTE_LIGHT: readonly string[] = PALETTE.map(({ light }) => light);
 /** The same hues for the dark page. */
 export const PALETTE_DARK: readonly string[] = PALETTE.map(({ dark }) => dark);
-/** The label ink on each colour. It is served to clients; the window writes on coloured bars in white. */
-export const PALETTE_INK_LIGHT: readonly string[] = PALETTE_LIGHT.map((colour) => fullInk(colour, 'light'));
-export const PALETTE_INK_DARK: readonly string[] = PALETTE_DARK.map((colour) => fullInk(colour, 'dark'));
 /** The names of the palette, each in the language of the moment it is read. */
 export const PALETTE_NAMES: readonly string[] = Object.freeze(
   Object.defineProperties(

@@ -27,7 +27,6 @@ export const DEFAULT_API_PORT = 41_337;
 /** A slot of the palette or a free colour. */
 export const COLOUR_CHOICE_PATTERN = /^(w[0-9]|#[0-9a-f]{6})$/;
 
-export type CostCurrency = (typeof COST_CURRENCIES)[number];
 export type UiLanguage = (typeof UI_LANGUAGES)[number];
 export type UiTheme = (typeof UI_THEMES)[number];
 export type TitleMode = (typeof TITLE_MODES)[number];

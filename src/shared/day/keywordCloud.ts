@@ -1,8 +1,6 @@
 import type { TimeRange } from './rangeSelection.js';
-import { normalizeRowLimit, type RowLimitSpec, stepRowLimit } from './rowLimit.js';
+import { normalizeRowLimit, type RowLimitSpec } from './rowLimit.js';
 
-/** The number of inks; 3 is the heaviest. */
-export const CLOUD_INK_TIERS = 3;
 /** How many of the heaviest words show their time. */
 export const CLOUD_TIMED_WORDS = 10;
 
@@ -41,10 +39,6 @@ export function cloudInkTier(rank: number, total: number): 1 | 2 | 3 {
 
 export function normalizeKeywordLimit(stored: unknown): number {
   return normalizeRowLimit(stored, KEYWORD_LIMIT_SPEC);
-}
-
-export function stepKeywordLimit(limit: unknown, total: number, direction: number): number {
-  return stepRowLimit(limit, total, direction, KEYWORD_LIMIT_SPEC);
 }
 
 /** The heaviest words, and the marked one wherever it stands: its slices are highlighted on the axis. */

@@ -6,13 +6,6 @@ import { HOUR_MS, MINUTE_MS } from '../base/time.js';
  * shown day, not clock readings, so everything that is drawn or selected agrees also when the clocks change.
  */
 
-/** A computed view starts no later than this hour, even when the day's signals start later. */
-export const MIN_VIEW_START_HOUR = 7;
-/** A computed view ends no earlier than this hour, even when the day's signals end earlier. */
-export const MIN_VIEW_END_HOUR = 19;
-export const DEFAULT_PIXELS_PER_HOUR = 78;
-const MIN_VIEW_PIXELS_PER_HOUR = 12;
-
 /** Below this height a quarter of an hour no longer shows its colour; a day that does not fit scrolls instead. */
 export const MIN_ZOOM_HOUR_PX = 26;
 export const MAX_ZOOM_HOUR_PX = 240;
@@ -53,12 +46,6 @@ export interface TimelineView {
   readonly pixelsPerHour: number;
 }
 
-export interface ViewOptions {
-  readonly minStartHour?: number | null;
-  readonly minEndHour?: number | null;
-  readonly pixelsPerHour?: number | null;
-}
-
 /** Pixels from the top of the view. A height of 0 means outside the view: there is nothing to draw. */
 export interface SpanBox {
   readonly top: number;
@@ -81,27 +68,6 @@ export interface MinuteSpan {
 export function minutesOfDay(atMs: number, dayStartMs: number, dayMinutes = MINUTES_PER_DAY): number {
   if (!Number.isFinite(atMs) || !Number.isFinite(dayStartMs)) return 0;
   return clamp((atMs - dayStartMs) / MINUTE_MS, 0, dayMinutes);
-}
-
-/** The fixed window from morning to evening, widened to whole hours until every span of the day fits. */
-export function computeView(
-  spans: readonly (TimelineSpan | Absent)[],
-  dayStartMs: number,
-  options: ViewOptions = {},
-): TimelineView {
-  let earliest = (options.minStartHour ?? MIN_VIEW_START_HOUR) * 60;
-  let latest = (options.minEndHour ?? MIN_VIEW_END_HOUR) * 60;
-  for (const span of spans) {
-    if (!hasBegin(span)) continue;
-    earliest = Math.min(earliest, minutesOfDay(span.beginMs, dayStartMs));
-    latest = Math.max(latest, minutesOfDay(endOf(span), dayStartMs));
-  }
-  const startMinutes = clamp(Math.floor(earliest / 60) * 60, 0, MINUTES_PER_DAY - 60);
-  return {
-    startMinutes,
-    endMinutes: clamp(Math.ceil(latest / 60) * 60, startMinutes + 60, MINUTES_PER_DAY),
-    pixelsPerHour: Math.max(MIN_VIEW_PIXELS_PER_HOUR, options.pixelsPerHour ?? DEFAULT_PIXELS_PER_HOUR),
-  };
 }
 
 export function viewHeight(view: TimelineView): number {

@@ -24,10 +24,6 @@ export function setCostCurrency(currency: unknown): void {
   costCurrency = currency === 'USD' ? 'USD' : 'EUR';
 }
 
-export function getCostCurrency(): Currency {
-  return costCurrency;
-}
-
 /** The value with at most `digits` decimals, rounded half away from zero. */
 export function formatNumber(value: number, digits = 0, useGrouping = true): string {
   if (!Number.isFinite(value)) {

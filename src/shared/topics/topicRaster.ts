@@ -6,9 +6,6 @@ import { addTo, type Tally } from './tally.js';
  * procedure, and both have to give the same cells: every order and tie below counts.
  */
 
-/** The rasters on offer, in minutes; 0 shows the exact blocks. */
-export const PROPOSAL_RASTERS: readonly number[] = [0, 5, 10, 15];
-
 export interface ProposalBlock {
   readonly begin: number;
   readonly end: number;
@@ -32,10 +29,6 @@ export interface TopicRaster {
   /** The distinct minutes that the exact blocks cover. */
   readonly exactMinutes: number;
   readonly rasterMinutes: number;
-}
-
-export function isProposalRaster(value: unknown): value is number {
-  return typeof value === 'number' && PROPOSAL_RASTERS.includes(value);
 }
 
 /** @param dayBegin the local midnight from which the cells count */

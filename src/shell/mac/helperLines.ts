@@ -41,7 +41,6 @@ const helperEvent = z.discriminatedUnion('event', [
 ]);
 
 export type HelperEvent = z.infer<typeof helperEvent>;
-export type HelperState = Extract<HelperEvent, { event: 'state' }>;
 
 /** Null for whatever else a library of the system prints. */
 export function parseHelperEvent(line: string): HelperEvent | null {

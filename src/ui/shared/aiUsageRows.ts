@@ -53,8 +53,6 @@ export interface AiUsageRow {
   /** Of `wallMs`. */
   readonly shares: { readonly user: number; readonly agent: number; readonly idle: number };
   readonly tokens: number;
-  /** The price at the API, for a table cell. */
-  readonly costText: string;
   /** Null for an agent without a subscription. */
   readonly effectiveText: string | null;
   /** What the row really cost. */
@@ -159,7 +157,6 @@ function contextRow(group: AgentUsageGroup, report: AgentUsageReport): AiUsageRo
     wallMs,
     shares: { user: share(group.userActiveMs), agent: share(group.agentSoloMs), idle: share(group.idleMs) },
     tokens,
-    costText: formatAmountShort(group, group.costUsd),
     effectiveText: subscribed ? formatEffectiveCost(group) : null,
     amountText: formatAmountShort(group, realCostUsd(group, subscribed)),
     apiText: formatApiCost(group),

@@ -7,7 +7,6 @@ import {
   NORMALIZED_PATH_CACHE_SIZE,
   normalizePath,
   normalizePathUncached,
-  pathDepth,
 } from '../../../src/shared/attribution/paths.js';
 
 test('a path has one comparable form, however it is written', () => {
@@ -20,7 +19,6 @@ test('a path has one comparable form, however it is written', () => {
     [undefined, ''],
   ];
   for (const [path, expected] of cases) assert.equal(normalizePath(path), expected, path);
-  assert.deepEqual([pathDepth('c:/work/repo'), pathDepth('/home/u/repo'), pathDepth('/')], [3, 4, 0]);
 });
 
 test('remembered paths answer like new ones, also after the memory was emptied', () => {

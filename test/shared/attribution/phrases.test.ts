@@ -1,12 +1,14 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { keywordTokens } from '../../../src/shared/attribution/keywordTokens.js';
-import { applyPhrases, collocations } from '../../../src/shared/attribution/phrases.js';
+import { applyPhrases, findPhrases } from '../../../src/shared/attribution/phrases.js';
+
+const phrasesIn = (texts: readonly string[]) => findPhrases(texts, (text) => keywordTokens(text));
 
 /** The phrases of texts that each occur a number of times, with their counts. */
 function phrasesOf(texts: Record<string, number>): [string, number][] {
   const all = Object.entries(texts).flatMap(([text, times]) => Array<string>(times).fill(text));
-  return collocations(all).map(({ display, count }) => [display, count]);
+  return phrasesIn(all).map(({ display, count }) => [display, count]);
 }
 
 test('words that nearly always stand together are a phrase', () => {
@@ -33,7 +35,7 @@ test('words that nearly always stand together are a phrase', () => {
 });
 
 test('a phrase becomes one word, the longest from the left', () => {
-  const phrases = collocations([
+  const phrases = phrasesIn([
     ...Array(5).fill('Cash Flow Forecast'),
     ...Array(3).fill('cash flow'),
     ...Array(9).fill('alpha beta'),

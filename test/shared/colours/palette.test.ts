@@ -5,8 +5,6 @@ import {
   colourToken,
   FIXED_SIGNAL_COLOURS,
   freeColourProperties,
-  PALETTE_INK_DARK,
-  PALETTE_INK_LIGHT,
   PALETTE_NAMES,
   resolveColourIndex,
   slotOf,
@@ -36,9 +34,10 @@ test('a pinned choice is a slot or a whole colour', () => {
 });
 
 test('labels are written in white wherever the colour is dark enough', () => {
-  const white = (inks: readonly string[]) => inks.flatMap((ink, slot) => (ink === '#ffffff' ? slot : []));
+  const white = (ink: 'inkLight' | 'inkDark') =>
+    PALETTE_NAMES.flatMap((_, slot) => (resolveColourIndex(slot, [])[ink] === '#ffffff' ? slot : []));
   assert.deepEqual(
-    [white(PALETTE_INK_LIGHT), white(PALETTE_INK_DARK)],
+    [white('inkLight'), white('inkDark')],
     [
       [2, 3, 4, 5, 7, 8, 9],
       [2, 3, 9],

@@ -4,7 +4,6 @@ import {
   assignLanes,
   clampZoom,
   colorIndexForKey,
-  computeView,
   hourMarks,
   mergeSpans,
   minutesOfDay,
@@ -19,15 +18,7 @@ import { at, span } from '../../support/at.js';
 
 const MORNING_TO_EVENING = { startMinutes: 420, endMinutes: 1140, pixelsPerHour: 78 };
 
-test('the view shows the working day and widens to whole hours until every span fits', () => {
-  assert.deepEqual(computeView([], 0), MORNING_TO_EVENING);
-  assert.equal(computeView([{ beginMs: at('05:12'), endMs: null }], 0).startMinutes, 300);
-  assert.equal(computeView([span('18:00-19:01')], 0).endMinutes, 1200);
-  assert.deepEqual(computeView([], 0, { minStartHour: 0, minEndHour: 24, pixelsPerHour: 5 }), {
-    startMinutes: 0,
-    endMinutes: 1440,
-    pixelsPerHour: 12,
-  });
+test('every hour of the view has a mark, both edges included', () => {
   assert.deepEqual(hourMarks(MORNING_TO_EVENING), [7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19]);
 });
 
