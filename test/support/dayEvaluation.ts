@@ -2,7 +2,7 @@ import { buildDayAnalytics } from '../../src/shared/analytics/day/buildDayAnalyt
 import type { RangeAnalytics } from '../../src/shared/analytics/rangeAnalytics.js';
 import type { UiDay } from '../../src/shared/bridge/day.js';
 import type { TopicBlocksOutline } from '../../src/shared/topics/topic.js';
-import { buildTopicBlocks, outlineTopicBlocks } from '../../src/shared/topics/topicBlocks.js';
+import { buildTopicBlocks, outlineTopicBlocks, type TopicNote } from '../../src/shared/topics/topicBlocks.js';
 
 // What the main process computes about a day, from the day that the window was given.
 
@@ -25,10 +25,10 @@ export function analyticsOf(day: UiDay): RangeAnalytics {
   };
 }
 
-export function topicBlocksOf(day: UiDay): TopicBlocksOutline {
+export function topicBlocksOf(day: UiDay, notes: readonly TopicNote[] = []): TopicBlocksOutline {
   const bounds = { dayStartMs: day.fromMs, nextDayMs: day.toMs };
   return outlineTopicBlocks(
-    buildTopicBlocks({ ...day, ...bounds, repos: reposOf(day), history: [], identity: [], notes: [] }),
+    buildTopicBlocks({ ...day, ...bounds, repos: reposOf(day), history: [], identity: [], notes }),
   );
 }
 

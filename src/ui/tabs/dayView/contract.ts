@@ -76,7 +76,7 @@ export interface DayViewHost {
   quiet(): Promise<void>;
   /** Reads a day and draws it. */
   load(dayKey: string): Promise<void>;
-  /** Takes over colours or notes that were saved here. The caller draws. */
+  /** Takes over colours or notes that were saved here, and drops what followed from the old ones. The caller draws. */
   changeDay(change: Partial<Pick<UiDay, 'colours' | 'notes'>>): void;
   /** Opens the Details with these ranges selected. */
   showDetails(ranges: readonly TimeRange[]): void;

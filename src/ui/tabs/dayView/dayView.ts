@@ -47,6 +47,9 @@ import { AxisZoom } from './zoom.js';
 const RANGE_LEAD_MINUTES = 30;
 const BUSY_POLL_MS = 250;
 
+/** What may make something untrue that the view keeps beside the loaded day. */
+type Change = 'was-away' | 'midnight' | 'other-day' | 'notes' | 'deletion';
+
 /** One local day, as an overview or as tracks on a time axis. It alone knows its parts, and holds what they share. */
 export class DayView implements DayViewHost {
   onRendered: ((result: RenderResult) => void) | null = null;
@@ -101,8 +104,11 @@ export class DayView implements DayViewHost {
       isPageHidden: () => document.hidden,
       isEditing: () => this.rightPanelPart.notesBox.isEditing,
       quiet: () => this.quiet(),
-      loadBegins: (isOtherDay) => this.#loadBegins(isOtherDay),
-      dayEnded: () => this.weekPart.invalidate(),
+      loadBegins: (isOtherDay) => {
+        this.rightPanelPart.settleSearch();
+        if (isOtherDay) this.#invalidate('other-day');
+      },
+      dayEnded: () => this.#invalidate('midnight'),
       draw: () => this.render(),
       moveClock: () => this.#moveClock(),
       moveAge: () => this.#moveAge(),
@@ -139,10 +145,7 @@ export class DayView implements DayViewHost {
 
   async activate(): Promise<void> {
     this.#modeSwitch.element.hidden = false;
-    // Meanwhile an assistant may have been set up, a calendar paired and a day deleted.
-    this.calendarProblem = '';
-    this.simpleView.invalidate();
-    this.weekPart.invalidate();
+    this.#invalidate('was-away');
     const loaded = this.#feed.activate();
     void this.#refreshPaired();
     await loaded;
@@ -165,10 +168,7 @@ export class DayView implements DayViewHost {
 
   /** The next activation draws from nothing. */
   forgetRecorded(): void {
-    this.#feed.day = null;
-    this.simpleView.forgetRecorded();
-    this.drawn = new DrawState();
-    clear(this.panel);
+    this.#invalidate('deletion');
   }
 
   /** The day that the next activation shows. */
@@ -191,11 +191,13 @@ export class DayView implements DayViewHost {
 
   /** A note was saved in the note window. */
   reloadNotes(): void {
+    this.#invalidate('notes');
     void this.#feed.notesChanged();
   }
 
   changeDay(change: Partial<Pick<UiDay, 'colours' | 'notes'>>): void {
     this.#feed.change(change);
+    if (change.notes) this.#invalidate('notes');
   }
 
   nowMs(): number {
@@ -349,15 +351,37 @@ export class DayView implements DayViewHost {
     this.render();
   }
 
-  #loadBegins(isOtherDay: boolean): void {
-    this.rightPanelPart.settleSearch();
-    if (!isOtherDay) return;
-    this.selection = [];
-    this.stickyFilter = null;
-    this.highlight = null;
-    this.wifiBoxOverride = null;
-    this.calendarProblem = '';
-    this.autoFollow = true;
+  /** The one place that knows what each change drops. */
+  #invalidate(change: Change): void {
+    switch (change) {
+      case 'was-away':
+        // Meanwhile an assistant may have been set up, a calendar paired and a day deleted.
+        this.calendarProblem = '';
+        this.simpleView.invalidate();
+        this.weekPart.invalidate();
+        break;
+      case 'midnight':
+        this.weekPart.invalidate();
+        break;
+      case 'other-day':
+        this.selection = [];
+        this.stickyFilter = null;
+        this.highlight = null;
+        this.wifiBoxOverride = null;
+        this.calendarProblem = '';
+        this.autoFollow = true;
+        break;
+      case 'notes':
+        // Notes make topics, and the loaded day keeps its version when one is changed here.
+        this.simpleView.forgetEvaluation();
+        break;
+      case 'deletion':
+        this.#feed.day = null;
+        this.simpleView.forgetRecorded();
+        this.drawn = new DrawState();
+        clear(this.panel);
+        break;
+    }
   }
 
   #moveClock(): void {

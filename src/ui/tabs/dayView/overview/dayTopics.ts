@@ -22,9 +22,9 @@ export class DayTopics {
     this.#known = null;
   }
 
-  /** Deleted topics must not go out with the next proposal. */
+  /** Deleted topics must not go out with the next proposal: it waits for the next evaluation. */
   forget(): void {
-    this.shown('');
+    this.#known = null;
   }
 
   evaluated(summary: DaySummary): void {

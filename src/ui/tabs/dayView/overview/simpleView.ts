@@ -44,6 +44,7 @@ export class SimpleView {
   readonly #blocks = new DayAnswer((dayKey) => tracker.getTopicBlocks(dayKey), this.#redraw, BLOCKS_REFRESH_MS);
   readonly #topics = new DayTopics();
   readonly #folds: OverviewFolds = { openTopics: new Set(), openRows: new Set(), rulesOpen: false };
+  #drawnDayKey = '';
 
   constructor(view: DayViewHost) {
     this.#view = view;
@@ -57,19 +58,30 @@ export class SimpleView {
     this.#pane.invalidate();
   }
 
+  /** The next drawing has the day evaluated anew, and a proposal waits for that. */
+  forgetEvaluation(): void {
+    for (const keeper of [this.#figures, this.#blocks, this.#topics]) keeper.forget();
+  }
+
   forgetRecorded(): void {
-    for (const keeper of [this.#figures, this.#blocks, this.#topics, this.#pane]) keeper.forget();
+    this.#topics.shown('');
+    this.forgetEvaluation();
+    this.#pane.forget();
     this.#column.replaceChildren();
   }
 
   /** Asks for the answers that are missing, and has the view drawn again when they come. */
   draw(header: HTMLElement, day: UiDay, model: DayModel): void {
+    const isOnScreen = this.element.isConnected && day.dayKey === this.#drawnDayKey;
+    this.#drawnDayKey = day.dayKey;
     if (!this.element.isConnected) this.#view.panel.append(this.element);
     this.#column.previousElementSibling?.remove();
     this.#column.before(header);
     const content = this.#build(day, model);
-    // Put in anew, the waiting card would fade in again.
-    if (content[0] !== this.#column.firstChild) this.#column.replaceChildren(...content);
+    // What is being read stays, with its scroll place, until the new evaluation is there. Put in anew, the waiting card
+    // would fade in again.
+    const stays = content[0] === this.#waiting && (isOnScreen || this.#waiting.isConnected);
+    if (!stays) this.#column.replaceChildren(...content);
     // As wide as the longest clock range of the region.
     const lateMs = day.fromMs + 22 * HOUR_MS;
     this.element.style.setProperty('--clock-width', `${formatRange(lateMs, lateMs).length}ch`);

@@ -1,6 +1,9 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import { shiftDayKey, todayKey } from '../../../../../src/shared/i18n/formatters.js';
+import type { TopicNote } from '../../../../../src/shared/topics/topicBlocks.js';
+import { at } from '../../../../support/at.js';
+import { topicBlocksOf } from '../../../../support/dayEvaluation.js';
 import { fullDay } from '../../../../support/fullDay.js';
 import { PageStage } from '../../../../support/pages.js';
 import { answerTo, HeldRequests, proposalFor, WITH_MODEL } from '../../../assistantPage.js';
@@ -10,11 +13,20 @@ import { click, enter } from '../../../settingsPage.js';
 const requests = new HeldRequests();
 let until = '17:00';
 let copied: unknown;
+/** The notes that make topics, and what the topic blocks wait for. */
+let topicNotes: TopicNote[] = [];
+let blocksHeld: Promise<unknown> = Promise.resolve();
 
 const stage = new PageStage();
 const page = await stage.open({
   answers: dayAnswers((dayKey) => ({ ...fullDay(dayKey, until), version: until }), {
     'tracker:calendar-open': 'Kein Kalender gekoppelt.',
+    'tracker:topic-blocks': (payload) =>
+      blocksHeld.then(() => topicBlocksOf(fullDay((payload as { dayKey: string }).dayKey, until), topicNotes)),
+    'tracker:note-delete': () => {
+      topicNotes = [];
+      return { ok: true, value: true };
+    },
     'brain:get': WITH_MODEL,
     'brain:ask': requests.holding(answerTo),
     'brain:propose': requests.holding(proposalFor),
@@ -143,4 +155,45 @@ test('a failed proposal keeps the earlier one, and a late one does not replace t
   await openDay(todayKey());
   await openDay(shiftDayKey(todayKey(), -1));
   assert.equal((await texts('.simple-proposal-row, .simple-proposal .brain-problem')).length, 3);
+});
+
+test('a saved note and a deleted one reach the overview and the proposal at once', async () => {
+  const holdBlocks = () => {
+    let release = () => {};
+    blocksHeld = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    return release;
+  };
+  const isShown = async () => (await texts('.simple-ablauf')).join().includes('Zahnarzt');
+  /** Asked for before the day is evaluated anew. */
+  const isProposed = async (release: () => void) => {
+    await press('propose');
+    release();
+    const request = await requests.next();
+    request.end();
+    await page.appears('.simple-proposal-row');
+    return JSON.stringify(request.payload).includes('Zahnarzt');
+  };
+
+  const { fromMs } = fullDay(shiftDayKey(todayKey(), -1));
+  const span = { beginMs: fromMs + at('09:00'), endMs: fromMs + at('10:30') };
+  topicNotes = [{ id: 'n1', ...span, text: 'Zahnarzt', workspace: null, running: false }];
+  let release = holdBlocks();
+  await page.run(() => {
+    document.querySelector('.day-head')?.classList.add('is-former');
+    document.querySelector('.simple-view')?.scrollTo(0, 120);
+  });
+  page.window.push('tracker:notes-changed', null);
+  await page.appears('.day-head:not(.is-former)');
+  assert.deepEqual([await isProposed(release), await isShown()], [true, true]);
+  assert.equal(await page.run(() => document.querySelector('.simple-view')?.scrollTop), 120);
+
+  await click(page, '.day-mode-button[data-mode="details"]');
+  for (const action of ['delete', 'confirm-delete'])
+    await click(page, `[data-note-id="n1"] [data-note-action="${action}"]`);
+  await page.until(() => !document.querySelector('.note-row[data-note-id="n1"]'));
+  release = holdBlocks();
+  await click(page, '.day-mode-button[data-mode="simple"]');
+  assert.deepEqual([await isShown(), await isProposed(release), await isShown()], [false, false, false]);
 });
