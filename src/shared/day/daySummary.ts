@@ -1,4 +1,4 @@
-import { HOUR_MS, MINUTE_MS } from '../base/time.js';
+import { MINUTE_MS } from '../base/time.js';
 import { collator } from '../i18n/texts.js';
 import type { TimeRange } from './rangeSelection.js';
 
@@ -6,7 +6,7 @@ import type { TimeRange } from './rangeSelection.js';
 export const SHORT_MS = 900_000;
 /** A context with less time is no topic of the day. */
 export const MIN_TOPIC_MS = 60_000;
-/** Work before this hour of the day is early, at or after the other late; both in elapsed hours, like the axis. */
+/** Work before this hour of the day is early, at or after the other late; both by the local clock. */
 export const EARLY_HOUR = 7;
 export const LATE_HOUR = 19;
 /** The most evidence chips of a topic, the commits included. */
@@ -93,8 +93,8 @@ export function buildDaySummary(input: DaySummaryInput): DaySummary {
   const calls = meetings.filter(({ beginMs, endMs }) => endMs - beginMs < SHORT_MS);
   const shortTopics = topics.filter(({ ms }) => ms < SHORT_MS);
   const longTopics = topics.filter(({ ms }) => ms >= SHORT_MS);
-  const earlyEndMs = input.dayStartMs + EARLY_HOUR * HOUR_MS;
-  const lateBeginMs = input.dayStartMs + LATE_HOUR * HOUR_MS;
+  const earlyEndMs = new Date(input.dayStartMs).setHours(EARLY_HOUR);
+  const lateBeginMs = new Date(input.dayStartMs).setHours(LATE_HOUR);
 
   const forgotten: ForgottenItem[] = [
     ...calls.map(({ beginMs, endMs, label, app }) => ({

@@ -6,6 +6,9 @@ import { buildDaySummary, type DaySummaryInput, forgottenTopic } from '../../../
 import type { Topic } from '../../../src/shared/topics/topic.js';
 import { at, span } from '../../support/at.js';
 
+// The days of these tests begin at 0.
+process.env['TZ'] = 'UTC';
+
 function summaryOf(minutes: Record<string, number>, input: Partial<DaySummaryInput> = {}) {
   return buildDaySummary({
     dayStartMs: 0,
@@ -106,6 +109,22 @@ test('short calls, short topics, commits in passing and work at the edges are ea
     summary.forgotten.map((item) => forgottenTopic(summary, item)),
     ['long', 'long', 'other', 'inCall', 'short', 'long', 'never'],
   );
+});
+
+test('early and late go by the clock on the days when it changes', (t) => {
+  process.env['TZ'] = 'Europe/Vienna';
+  t.after(() => {
+    process.env['TZ'] = 'UTC';
+  });
+  for (const dayKey of ['2026-03-29', '2026-10-25']) {
+    const on = (time: string) => Date.parse(`${dayKey}T${time}`);
+    const runs = [{ contextKey: 'long', beginMs: on('06:30'), endMs: on('19:20') }];
+    const { forgotten } = summaryOf({ long: 770 }, { dayStartMs: on('00:00'), runs });
+    assert.deepEqual(
+      forgotten.map(({ kind, ms }) => `${kind} ${ms / 60_000}`),
+      ['early 30', 'late 20'],
+    );
+  }
 });
 
 test('the log joins a topic across a short interruption and shows the breaks', () => {

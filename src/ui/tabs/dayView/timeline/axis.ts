@@ -1,3 +1,4 @@
+import { HOUR_MS } from '../../../../shared/base/time.js';
 import type { UiDay } from '../../../../shared/bridge/day.js';
 import { hourMarks, type TimelineView } from '../../../../shared/day/timeline.js';
 import { formatCount } from '../../../../shared/i18n/formatters.js';
@@ -13,7 +14,7 @@ const ZOOM_NAMES = {
 } as const;
 
 /** The column of hour labels. Those on the edges of the axis would be cut in half. */
-export function timeGutter(view: TimelineView): HTMLElement {
+export function timeGutter(day: UiDay, view: TimelineView): HTMLElement {
   const gutter = el('div', 'tl-gutter');
   attachHint(
     gutter,
@@ -23,7 +24,7 @@ export function timeGutter(view: TimelineView): HTMLElement {
     }),
   );
   for (const hour of hourMarks(view).slice(1, -1)) {
-    const label = el('div', 'tl-hour', hourText(hour));
+    const label = el('div', 'tl-hour', hourText(clockAt(hour, day)));
     label.style.top = px(hourTop(hour, view));
     gutter.append(label);
   }
@@ -31,9 +32,9 @@ export function timeGutter(view: TimelineView): HTMLElement {
 }
 
 /** The hour grid of one column. */
-export function hourLines(view: TimelineView): HTMLElement[] {
+export function hourLines(day: UiDay, view: TimelineView): HTMLElement[] {
   return hourMarks(view).map((hour) => {
-    const line = el('div', hour % 3 === 0 ? 'hline major' : 'hline');
+    const line = el('div', clockAt(hour, day).getHours() % 3 === 0 ? 'hline major' : 'hline');
     line.style.top = px(hourTop(hour, view));
     return line;
   });
@@ -75,9 +76,14 @@ export function liveMark(ageText: string): HTMLElement {
   return mark;
 }
 
-/** A scale, not a time of the day: the same in every regional format. */
-function hourText(hour: number): string {
-  return `${String(hour).padStart(2, '0')}:00`;
+/** The axis counts elapsed hours: after a change of the clocks they are not what the clock reads. */
+function clockAt(hour: number, { fromMs }: UiDay): Date {
+  return new Date(fromMs + hour * HOUR_MS);
+}
+
+/** A scale: the same in every regional format. */
+function hourText(clock: Date): string {
+  return [clock.getHours(), clock.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
 function hourTop(hour: number, { startMinutes, pixelsPerHour }: TimelineView): number {

@@ -84,8 +84,8 @@ export class TimelineLayoutPart {
     scroll.style.setProperty('--tl-head-h', px(head.offsetHeight));
 
     const axis = this.#fitAxis(day);
-    const gutter = timeGutter(axis);
-    for (const { column } of lanes) column.append(...hourLines(axis));
+    const gutter = timeGutter(day, axis);
+    for (const { column } of lanes) column.append(...hourLines(day, axis));
     append(body, gutter, ...lanes.map(({ column }) => column), ...this.#buildOverlays());
     describeAxis(body, axis);
     if (drawn.fitSpan) {
