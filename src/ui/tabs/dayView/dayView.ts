@@ -118,10 +118,11 @@ export class DayView implements DayViewHost {
     document.getElementById('tabbutton-heute')?.after(this.#modeSwitch.element);
 
     listenToPage(this);
-    panel.addEventListener('pointerdown', () => {
-      this.#isPointerDown = true;
+    panel.addEventListener('pointerdown', ({ button }) => {
+      this.#isPointerDown = button === 0;
     });
-    for (const release of ['pointerup', 'pointercancel'] as const) {
+    // The browser's menu, which Ctrl and a click open on a Mac, keeps the release to itself. So may another window.
+    for (const release of ['pointerup', 'pointercancel', 'contextmenu', 'blur'] as const) {
       addEventListener(release, () => {
         this.#isPointerDown = false;
       });

@@ -92,6 +92,28 @@ test('a refresh with news waits while the pointer is held down in the day', asyn
   await page.until(() => document.querySelector('.today-main:not(.is-marked)'));
 });
 
+for (const [press, button, next] of [
+  ['of the right button', 2, null],
+  ['that opens a menu', 0, 'contextmenu'],
+  ['after which the window loses the focus', 0, 'blur'],
+] as const) {
+  test(`a press ${press} holds no refresh up, though its release never comes`, async () => {
+    let version = 'one';
+    await show((dayKey) => ({ ...fullDay(dayKey, '14:20'), version }));
+    await page.run(
+      (init, type) => {
+        document.querySelector('.draft-search-input')?.dispatchEvent(new PointerEvent('pointerdown', init));
+        if (type) dispatchEvent(new Event(type));
+      },
+      { button, bubbles: true },
+      next,
+    );
+    version = 'two';
+    refresh();
+    await page.appears('.today-main:not(.is-marked)');
+  });
+}
+
 test('a refresh leaves the axis where the user scrolled it to', async () => {
   let version = 'one';
   await show((dayKey) => ({ ...fullDay(dayKey, '14:20'), version }));
