@@ -3,7 +3,7 @@ import { TIME_COLUMN_PX } from './constants.js';
 import type { DayViewHost } from './contract.js';
 import type { KeyedTrack, TimelineKeysPart } from './parts.js';
 import { FocusRing, reveal, sticks } from './timeline/focusRing.js';
-import { nearestTo, type Place, sideways } from './timeline/timelineWalk.js';
+import { beginningAt, nearestTo, type Place, sideways } from './timeline/timelineWalk.js';
 import type { TrackId } from './trackTable.js';
 
 /** The names of the columns are the legend, which has keys of its own. */
@@ -31,6 +31,8 @@ interface StopPosition {
   readonly minute: number;
   /** From the left edge of the track. */
   readonly x: number;
+  /** Which one it was of the entries that begin there. */
+  readonly rank: number;
 }
 
 type Walk = (entries: readonly Entry[], from: Entry) => Entry | null | undefined;
@@ -70,12 +72,12 @@ export class TimelineKeys implements TimelineKeysPart {
 
   attach(body: HTMLElement, tracks: readonly KeyedTrack[]): void {
     // All reading comes before any writing: mixed, every entry would cost a layout.
-    const { entries } = this.#measure(body, tracks);
+    this.#measure(body, tracks);
     for (const { id, label, column } of tracks) {
       column.role = 'group';
       column.ariaLabel = label;
       for (const element of column.querySelectorAll<HTMLElement>(ENTRIES)) element.tabIndex = -1;
-      const stop = this.#rememberedStop(entries.filter(({ track }) => track === id));
+      const stop = this.#rememberedStop(this.#entriesOf(id));
       if (stop) this.#makeStop(stop);
     }
 
@@ -95,15 +97,18 @@ export class TimelineKeys implements TimelineKeysPart {
     if (this.#trackToRefocus) this.#stops.get(this.#trackToRefocus)?.focus({ preventScroll: true });
   }
 
-  #measure(body: HTMLElement, tracks: readonly KeyedTrack[]): Survey {
+  #measure(body: HTMLElement, tracks: readonly KeyedTrack[]): void {
     const size = body.getBoundingClientRect();
     const entries = tracks.flatMap((track) => measureTrack(track, size));
     this.#survey = { size, entries, byElement: new Map(entries.map((entry) => [entry.element, entry])) };
-    return this.#survey;
   }
 
   #entryOf(target: EventTarget | null): Entry | undefined {
     return this.#survey?.byElement.get(target);
+  }
+
+  #entriesOf(id: TrackId): Entry[] {
+    return this.#survey?.entries.filter(({ track }) => track === id) ?? [];
   }
 
   #rememberedStop(entries: readonly Entry[]): Entry | undefined {
@@ -112,7 +117,10 @@ export class TimelineKeys implements TimelineKeysPart {
     const axis = this.view.drawn.view;
     if (!position || !axis) return first;
     const y = ((position.minute - axis.startMinutes) / 60) * axis.pixelsPerHour;
-    return nearestTo(entries, { top: y, bottom: y, x: first.trackLeft + position.x }) ?? first;
+    const place = { top: y, bottom: y, x: first.trackLeft + position.x };
+    // Nearness alone would also fit the entry that ends there, and the one around it.
+    const beginning = beginningAt(entries, place);
+    return beginning[position.rank] ?? beginning[0] ?? nearestTo(entries, place) ?? first;
   }
 
   #makeStop({ element, track }: Entry): void {
@@ -129,7 +137,9 @@ export class TimelineKeys implements TimelineKeysPart {
     const axis = this.view.drawn.view;
     this.#makeStop(entry);
     if (axis) {
-      this.#positions.set(track, { minute: axis.startMinutes + (top / axis.pixelsPerHour) * 60, x: x - trackLeft });
+      const minute = axis.startMinutes + (top / axis.pixelsPerHour) * 60;
+      const rank = beginningAt(this.#entriesOf(track), entry).indexOf(entry);
+      this.#positions.set(track, { minute, x: x - trackLeft, rank });
     }
     if (!element.matches(':focus-visible')) return;
     ring.surround(element);

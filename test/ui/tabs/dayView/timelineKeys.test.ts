@@ -53,6 +53,21 @@ test('the arrows walk a track into sight, with ring and tooltip, and a refresh a
   assert.ok(Math.abs((await boxOf('.tl-col.is-dateien .bar:focus')).top - (await yOf(17.5 * 60))) < 4);
 });
 
+test('a redraw leaves the keyboard on every entry, also on those that touch, overlap or begin together', async () => {
+  const { entries, moved } = await page.run(() => {
+    const all = () => [
+      ...document.querySelectorAll<HTMLElement>('.tl-col [tabindex]:not([aria-hidden="true"], .fenster-bands *)'),
+    ];
+    const moved = [...all().keys()].flatMap((index) => {
+      all()[index]?.focus({ preventScroll: true });
+      Reflect.get(globalThis, 'trackerTest').redraw();
+      return all()[index] === document.activeElement ? [] : `${index} ${all()[index]?.className}`;
+    });
+    return { entries: all().length, moved };
+  });
+  assert.deepEqual([entries > 50, moved], [true, []]);
+});
+
 test('the ring hides while its entry lies under the columns that stick', async () => {
   await focus('.tl-col.is-notizen [tabindex="0"]');
   await check.key('End');
