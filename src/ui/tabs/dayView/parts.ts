@@ -90,7 +90,7 @@ export interface TimelineKeysPart {
 
 export interface RightPanelPart {
   readonly notesBox: NotesBoxPart;
-  /** Builds all sections anew. The caller draws the band on the axis. */
+  /** Builds all sections anew, and draws the band on the axis as their rows now have it. */
   renderRightPanel(counters: RenderCounters): void;
   /** Takes a search that still waits for its typing pause, without drawing. */
   settleSearch(): void;

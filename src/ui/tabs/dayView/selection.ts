@@ -76,7 +76,6 @@ export class AxisSelection implements SelectionPart {
     view.wifiBoxOverride = null;
     this.renderSelectionOverlay();
     view.rightPanelPart.renderRightPanel({});
-    this.renderHighlightOverlay();
     this.#markSelectedBlocks();
   }
 

@@ -47,10 +47,7 @@ export class RightPanel implements RightPanelPart {
         view.searchTerms = terms;
         this.#folds.forgetSearch();
       },
-      draw: () => {
-        this.renderRightPanel({});
-        view.selectionPart.renderHighlightOverlay();
-      },
+      draw: () => this.renderRightPanel({}),
     });
     this.#tools = append(
       el('div', 'draft-tools'),
@@ -85,6 +82,7 @@ export class RightPanel implements RightPanelPart {
     panel.append(append(flow, ...this.#sections.map((section) => section.build(draw))));
     this.#keepScroll(flow, `${day.dayKey}|${selectionKey(view.selection)}|${view.searchTerms.join(' ')}`);
     view.selectionPart.refreshHighlight();
+    view.selectionPart.renderHighlightOverlay();
     if (!panel.contains(document.activeElement)) focusByKey(panel, focusKey);
   }
 

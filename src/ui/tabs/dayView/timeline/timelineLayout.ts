@@ -119,7 +119,6 @@ export class TimelineLayoutPart {
     selectionPart.wireEmptyClick(body, handles);
     rightPanelPart.renderRightPanel(counters);
     selectionPart.renderSelectionOverlay();
-    selectionPart.renderHighlightOverlay();
     zoomPart.wireScrollZoom(scroll);
     zoomPart.applyScroll(day, axis);
     zoomPart.watchResize(row);

@@ -236,6 +236,16 @@ test('an open file lights its bars for as long as it is visible', async () => {
   assert.equal(await count('.ftree-row[tabindex="0"]'), 2);
 });
 
+test('a band whose row is folded away leaves the axis with the next rebuild of the panel', async () => {
+  await click('.ftree-row.is-file');
+  await click('.ftree-caret');
+  assert.notEqual(await count('.tl-keyword-hit'), 0);
+  await click('.ai-details-toggle');
+  assert.deepEqual([await band(), await count('.tl-keyword-hit')], [null, 0]);
+  await click('.ai-details-toggle');
+  await click('.ftree-caret');
+});
+
 test('the wheel over the summary steps the files first and then the collective changes', async () => {
   const rows = async () => [await count('.ftree:not(.is-bursts) .ftree-row'), await count('.is-bursts .ftree-row')];
   await wheel('.filesbox .window-total', ...Array(9).fill(100));
