@@ -28,10 +28,10 @@ export interface FeedHost {
   isPageHidden(): boolean;
   /** A note is being edited, whose form a draw would throw away. */
   isEditing(): boolean;
-  /** Settles when a draw that nobody asked for disturbs no pointer and no open picker. */
+  /** Settles when a draw that nobody asked for disturbs no pointer, no composition and no open picker. */
   quiet(): Promise<void>;
-  /** A load begins, of another day than the loaded one or of the same. */
-  loadBegins(isOtherDay: boolean): void;
+  /** A load of another day than the loaded one begins. */
+  otherDayBegins(): void;
   /** The day that was today is over. */
   dayEnded(): void;
   draw(): void;
@@ -109,7 +109,7 @@ export class DayFeed {
   }
 
   async load(dayKey: string, reason: LoadReason = 'asked'): Promise<void> {
-    this.host.loadBegins(this.day?.dayKey !== dayKey);
+    if (this.day?.dayKey !== dayKey) this.host.otherDayBegins();
     this.#newestLoad += 1;
     const load = this.#newestLoad;
     this.dayKey = dayKey;

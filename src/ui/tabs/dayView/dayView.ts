@@ -104,10 +104,7 @@ export class DayView implements DayViewHost {
       isPageHidden: () => document.hidden,
       isEditing: () => this.rightPanelPart.notesBox.isEditing,
       quiet: () => this.quiet(),
-      loadBegins: (isOtherDay) => {
-        this.rightPanelPart.settleSearch();
-        if (isOtherDay) this.#invalidate('other-day');
-      },
+      otherDayBegins: () => this.#invalidate('other-day'),
       dayEnded: () => this.#invalidate('midnight'),
       draw: () => this.render(),
       moveClock: () => this.#moveClock(),
@@ -365,6 +362,8 @@ export class DayView implements DayViewHost {
         this.weekPart.invalidate();
         break;
       case 'other-day':
+        // Only here is a draw sure to come and show it: the refresh of an unchanged day draws nothing.
+        this.rightPanelPart.settleSearch();
         this.selection = [];
         this.stickyFilter = null;
         this.highlight = null;
@@ -417,9 +416,8 @@ export class DayView implements DayViewHost {
     if (!this.visible) return false;
     // An own colour, typed or picked, is lost with its fields until it is applied.
     const isChoosingColour = document.activeElement?.closest('.colour-free') != null;
-    return (
-      this.#isPointerDown || this.rightPanelPart.notesBox.isEditing || isChoosingColour || hasOpenPicker(this.panel)
-    );
+    const { isComposing, notesBox } = this.rightPanelPart;
+    return this.#isPointerDown || notesBox.isEditing || isComposing || isChoosingColour || hasOpenPicker(this.panel);
   }
 }
 

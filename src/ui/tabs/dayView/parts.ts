@@ -90,6 +90,8 @@ export interface TimelineKeysPart {
 
 export interface RightPanelPart {
   readonly notesBox: NotesBoxPart;
+  /** An input method is composing in the search field: a full draw moves the field, which would end that. */
+  readonly isComposing: boolean;
   /** Builds all sections anew, and draws the band on the axis as their rows now have it. */
   renderRightPanel(counters: RenderCounters): void;
   /** Takes a search that still waits for its typing pause, without drawing. */

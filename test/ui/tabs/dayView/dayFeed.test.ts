@@ -34,9 +34,7 @@ function staged() {
     isPageHidden: () => host.isPageHidden,
     isEditing: () => host.isEditing,
     quiet: () => host.quiet,
-    loadBegins: (isOtherDay) => {
-      if (isOtherDay) events.push('other day');
-    },
+    otherDayBegins: () => events.push('other day'),
     dayEnded: () => events.push('day ended'),
     draw: () => {
       events.push(`draw ${feed.error ?? feed.day?.dayKey}`);

@@ -65,6 +65,10 @@ export class RightPanel implements RightPanelPart {
     );
   }
 
+  get isComposing(): boolean {
+    return this.#search.isComposing;
+  }
+
   renderRightPanel(counters: RenderCounters): void {
     const { view } = this;
     const { day } = view;

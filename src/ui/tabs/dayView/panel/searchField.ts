@@ -20,6 +20,7 @@ export class SearchField {
     this.#input.focus();
   });
   #applied = '';
+  #isComposing = false;
   #waiting: ReturnType<typeof setTimeout> | null = null;
 
   constructor(private readonly listener: SearchListener) {
@@ -37,11 +38,21 @@ export class SearchField {
     attachHint(input, () => (input.value === '' ? hint : ''));
     input.addEventListener('input', () => this.#typed());
     input.addEventListener('keydown', (event) => this.#pressKey(event));
+    // A field that is taken out of the page may not hear of the end, but it gets the focus anew.
+    for (const type of ['compositionstart', 'compositionend', 'focus']) {
+      input.addEventListener(type, () => {
+        this.#isComposing = type === 'compositionstart';
+      });
+    }
 
     this.#clear.hidden = true;
     this.#clear.ariaLabel = t({ de: 'Suche leeren', en: 'Clear the search' });
     attachHint(this.#clear, this.#clear.ariaLabel);
     append(this.element, input, this.#clear);
+  }
+
+  get isComposing(): boolean {
+    return this.#isComposing && document.activeElement === this.#input;
   }
 
   /** False when the field is not on the page. */

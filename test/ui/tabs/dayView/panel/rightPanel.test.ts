@@ -1,9 +1,12 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { signal } from '../../../../support/signals.js';
 import { openPanelPage } from './panelPage.js';
 
+const hands = await openPanelPage();
 const { page, main, boxOf, click, count, fire, focus, hasFocus, hook, press, refresh, search, texts, type, wheel } =
-  await openPanelPage();
+  hands;
 
 const SEARCH = '.draft-search-input';
 const band = () => hook<string | null>('highlight()');
@@ -88,6 +91,61 @@ test('the search field keeps its caret through a refresh, and its Escape to itse
   assert.deepEqual(await field(), ['', 0, 0]);
   await press('Escape');
   assert.deepEqual([await field(), await count('.selection-head')], [null, 1]);
+});
+
+test('terms typed just before the refresh of an unchanged day are shown', async () => {
+  await refresh();
+  await type(SEARCH, 'cart');
+  for (const isVisible of [false, true]) page.window.push('tracker:window-visibility', isVisible);
+  await page.appears('.is-searching');
+});
+
+test('a refresh waits for the end of a composition in the search field', async () => {
+  await focus(SEARCH);
+  await fire(SEARCH, 'compositionstart');
+  await hands.bringNews();
+  await wait(400);
+  assert.equal(await count('.today-main.is-old'), 1);
+  await fire(SEARCH, 'compositionend');
+  await page.appears('.today-main:not(.is-old)');
+});
+
+test('a refresh leaves a long list of hits at the row that it was scrolled to', async (t) => {
+  const { day } = main;
+  t.after(() => {
+    main.day = day;
+    return refresh();
+  });
+  const hits = Array.from({ length: 100 }, (_, i) => {
+    const times = { beginMs: day.fromMs + i * 60_000, endMs: day.fromMs + (i + 1) * 60_000 };
+    const FilePath = `/home/mara/work/billing/hit${i % 10}/file${i}.ts`;
+    return [
+      signal({ id: `hf${i}`, type: 'file.changed', ...times, data: { FilePath, count: 1 } }),
+      signal({
+        id: `hw${i}`,
+        type: 'window.active',
+        ...times,
+        data: { ProcessName: `App ${i % 5}`, WindowTitle: `hit ${i}` },
+      }),
+    ];
+  });
+  main.day = { ...day, signals: [...hits.flat(), ...day.signals] };
+  await refresh();
+  await search('hit');
+  /** Scrolls down by so many screens, as a reader does, and tells where the last hit stands. */
+  const lastHitAfter = (screens: number) =>
+    page.run(async (steps) => {
+      const flow = document.querySelector('.draft-flow');
+      for (let step = 0; step <= steps; step += 1) {
+        if (step > 0) flow?.scrollBy({ top: flow.clientHeight });
+        await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+      }
+      return [...document.querySelectorAll('.app-title-row')].at(-1)?.getBoundingClientRect().top ?? Number.NaN;
+    }, screens);
+  const before = await lastHitAfter(10);
+  await refresh();
+  const jump = (await lastHitAfter(0)) - before;
+  assert.ok(Math.abs(jump) < 1, `by ${jump} px`);
 });
 
 test('under a selection a refresh leaves the rows of the agents, their focus, their band and the scroll place', async () => {
