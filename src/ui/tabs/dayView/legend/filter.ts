@@ -19,7 +19,7 @@ export function drawFilter({ drawn, highlight, stickyFilter }: DayViewHost): voi
   }
   for (const column of drawn.sourceTargets) {
     const belongs = lane === 'rechner' ? (data: DOMStringMap) => matchesSource(data['sources'], key) : null;
-    dim(column, '.bar, .mark', MACHINE_CLASSES, belongs);
+    dim(column, '.band, .bar, .mark', MACHINE_CLASSES, belongs);
   }
   for (const entry of drawn.legendEntries) {
     const { element } = entry;

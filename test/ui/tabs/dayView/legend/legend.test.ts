@@ -50,12 +50,17 @@ test('the pointer wins over a click while it rests, and Git follows the agents a
 test('a machine dims what the others did, in every track', async () => {
   await fire('.source-chip[data-legend-key="buildbox"]', 'click');
   const lit = await page.run(() =>
-    [...document.querySelectorAll<HTMLElement>('.tl-col :is(.bar, .mark):not(.is-source-dimmed)')].map(
+    [...document.querySelectorAll<HTMLElement>('.tl-col :is(.band, .bar, .mark):not(.is-source-dimmed)')].map(
       ({ dataset }) => dataset['sources'],
     ),
   );
   assert.deepEqual(new Set(lit), new Set(['buildbox']));
-  await fire('.source-chip[data-legend-key="buildbox"]', 'click');
+  await page.until(() =>
+    [...document.querySelectorAll('.tl-col .band')].every((band) => getComputedStyle(band).opacity === '0.1'),
+  );
+  await fire('.source-chip[data-legend-key="local"]', 'click');
+  assert.equal(await count('.band.is-source-dimmed'), 0);
+  await fire('.source-chip[data-legend-key="local"]', 'click');
   assert.equal(await count('.is-source-dimmed, .is-source-filtering'), 0);
 });
 
