@@ -52,7 +52,7 @@ export class InsightsTab implements InsightsArea {
   constructor(private readonly panel: HTMLElement) {
     const layout = append(el('div', 'ins-layout'), this.#navigation.element, this.#space.element);
     this.#root.append(this.#picker.element, append(this.#body, ...this.#status.elements, layout), this.#side.element);
-    // A pinned colour has a variant for each theme.
+    // A pinned colour has a variant for each theme, and so has what is said about shades.
     DARK_PAGE.addEventListener('change', () => {
       if (this.#isActive && this.#loader.holds(this.#choice)) this.#drawDashboard();
     });

@@ -117,6 +117,22 @@ test('the sources of a day tell serious errors from brief ones, and a failed day
   assert.match((await texts('.ins-messages')).join(), /^Ein Tag konnte nicht berechnet werden/);
 });
 
+test('the sources of a day name the shade that means more in the theme on the screen', async (t) => {
+  const { page } = await show('datenbasis', { days: [{ signalCounts: { future: 1 } }] });
+  const { look } = stage.shell;
+  const { theme } = look;
+  t.after(() => {
+    look.theme = theme;
+  });
+  for (const [shown, words] of [
+    ['dark', 'je heller, desto mehr'],
+    ['light', 'je dunkler, desto mehr'],
+  ] as const) {
+    look.theme = shown;
+    await page.until((said) => document.querySelector('.ins-page')?.textContent.includes(said), words);
+  }
+});
+
 test('credits stay apart from money, and an unknown price never looks like nothing', async () => {
   const empty = NOTHING.agentUsageByContextModel as AgentUsageReport;
   const group = (context: string, model: string, costUsd: number | null, nanoAiu?: number): AgentUsageGroup => {

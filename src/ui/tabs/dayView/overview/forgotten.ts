@@ -5,6 +5,7 @@ import { formatClock, formatDuration } from '../../../../shared/i18n/formatters.
 import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
 import { append, el } from '../../../shared/elements.js';
 import { keyed } from '../../../shared/focusKeys.js';
+import { isLiveDay } from '../helpers.js';
 import type { OverviewFolds, Sheet } from './sheet.js';
 
 const EARLY = hoursAndMinutes(EARLY_HOUR * HOUR_MS);
@@ -17,6 +18,15 @@ const REASONS: Readonly<Record<ForgottenItem['kind'], BilingualText>> = {
   commit: { de: 'Commit nebenbei', en: 'Commit in passing' },
   early: { de: `Vor ${EARLY}`, en: `Before ${EARLY}` },
   late: { de: `Ab ${LATE}`, en: `From ${LATE}` },
+};
+
+const NOTHING_TODAY: BilingualText = {
+  de: 'Heute nichts, was beim Nachtragen leicht untergeht.',
+  en: 'Nothing today that is easily lost when booking later.',
+};
+const NOTHING_THAT_DAY: BilingualText = {
+  de: 'An diesem Tag nichts, was beim Nachtragen leicht untergeht.',
+  en: 'Nothing on this day that is easily lost when booking later.',
 };
 
 const RULES: readonly BilingualText[] = [
@@ -53,10 +63,12 @@ export function forgottenFlags(items: readonly ForgottenItem[]): HTMLElement | n
 }
 
 /** @param place where the form marks them */
-export function forgottenNote({ summary, folds }: Sheet, place: string): HTMLElement {
+export function forgottenNote({ summary, folds, view }: Sheet, place: string): HTMLElement {
+  const count = summary.forgotten.length;
+  const nothing = view.day && isLiveDay(view.day) ? NOTHING_TODAY : NOTHING_THAT_DAY;
   return append(
     el('div', 'simple-forgotten'),
-    el('p', '', t(countText(summary.forgotten.length, place))),
+    el('p', '', t(count === 0 ? nothing : countText(count, place))),
     forgottenRules(folds),
   );
 }
@@ -78,12 +90,6 @@ function forgottenText({ kind, what, detail, ms }: ForgottenItem): string {
 }
 
 function countText(count: number, place: string): BilingualText {
-  if (count === 0) {
-    return {
-      de: 'Heute nichts, was beim Nachtragen leicht untergeht.',
-      en: 'Nothing today that is easily lost when booking later.',
-    };
-  }
   return count === 1
     ? { de: `1 Sache ist leicht vergessen, ${place}.`, en: `1 thing is easily forgotten, ${place}.` }
     : { de: `${count} Dinge sind leicht vergessen, ${place}.`, en: `${count} things are easily forgotten, ${place}.` };

@@ -12,6 +12,7 @@ import { chartCard } from '../charts/chartCard.js';
 import { dataTable, numberColumn } from '../charts/dataTable.js';
 import { intensity } from '../charts/heatmap.js';
 import { count, duration, note, ofDaysText, totalOf } from './blocks.js';
+import { DARK_PAGE } from './colourBook.js';
 import type { Dashboard, DashboardContext } from './dashboardContext.js';
 
 const CELL_LEVELS = 4;
@@ -89,11 +90,13 @@ function sourcesCard(days: Days): HTMLElement {
   const recorded = rankRecord(sumRecords(days, (day) => day.signalCounts)).map(([type]) => type);
   // Rows of another version of the program may have a type that this one does not know.
   const types = [...new Set([...SIGNAL_TYPES.filter((type) => recorded.includes(type)), ...recorded])];
+  // More of the accent darkens a light sheet and lights a dark one.
+  const stronger = t(DARK_PAGE.matches ? { de: 'heller', en: 'lighter' } : { de: 'dunkler', en: 'darker' });
   return chartCard(
     t({ de: 'Quellen je Tag', en: 'Sources per day' }),
     t({
-      de: 'Aufgezeichnete Zeilen je Signaltyp; je dunkler, desto mehr im Vergleich zu den anderen Tagen',
-      en: 'Recorded rows per signal type; the darker, the more compared with the other days',
+      de: `Aufgezeichnete Zeilen je Signaltyp; je ${stronger}, desto mehr im Vergleich zu den anderen Tagen`,
+      en: `Recorded rows per signal type; the ${stronger}, the more compared with the other days`,
     }),
     days.length === 0 ? note(t({ de: 'Keine Tage.', en: 'No days.' })) : matrix(days, types),
     days.length > 0 &&

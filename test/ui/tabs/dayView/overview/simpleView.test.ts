@@ -6,6 +6,7 @@ import { at } from '../../../../support/at.js';
 import { topicBlocksOf } from '../../../../support/dayEvaluation.js';
 import { fullDay } from '../../../../support/fullDay.js';
 import { PageStage } from '../../../../support/pages.js';
+import { uiDay } from '../../../../support/uiDay.js';
 import { answerTo, HeldRequests, proposalFor, WITH_MODEL } from '../../../assistantPage.js';
 import { dayAnswers } from '../../../dayPage.js';
 import { click, enter } from '../../../settingsPage.js';
@@ -196,4 +197,17 @@ test('a saved note and a deleted one reach the overview and the proposal at once
   release = holdBlocks();
   await click(page, '.day-mode-button[data-mode="simple"]');
   assert.deepEqual([await isShown(), await isProposed(release), await isShown()], [false, false, false]);
+});
+
+test('a day with nothing to forget is called today only while it is', async () => {
+  const plainDay = (dayKey: string) => {
+    const { signals, fromMs, toMs } = fullDay(dayKey, '08:50');
+    const worked = signals.filter(({ type }) => type === 'user.active' || type === 'computer.active');
+    return uiDay(dayKey, { signals: worked, nowMs: dayKey === todayKey() ? fromMs + at('09:00') : toMs });
+  };
+  const plain = await stage.open({ answers: dayAnswers(plainDay) });
+  const says = (words: string) => document.querySelector('.simple-forgotten > p')?.textContent.startsWith(words);
+  await plain.until(says, 'Heute nichts, was');
+  await click(plain, '.week-step');
+  await plain.until(says, 'An diesem Tag nichts, was');
 });
