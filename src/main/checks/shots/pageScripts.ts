@@ -8,6 +8,8 @@ export const SHOT_CSS = `
 *, *::before, *::after { transition: none !important; animation: none !important; }
 * { caret-color: transparent !important; }`;
 
+export const BLUR_SCRIPT = 'document.activeElement?.blur()';
+
 export const VIEWPORT_SCRIPT = '({ width: innerWidth, height: innerHeight })';
 
 export const WEEK_BAR_SCRIPT = `(() => {

@@ -5,6 +5,7 @@ import type { Language } from '../../../shared/i18n/texts.js';
 import type { Rect, ShellWindow, Size } from '../../../shell/contract.js';
 import type { TrackerWindow } from '../../mainWindow.js';
 import {
+  BLUR_SCRIPT,
   clickScript,
   detailsSearchScript,
   existsScript,
@@ -117,6 +118,8 @@ export class Presenter {
       await settle();
       // Every run is a first visit, whose card would lie over the morning of every day.
       await this.#run(clickScript('#panel-heute .help-intro-hide'));
+      // The card hands the focus to its "?", which then wears a ring and explains itself.
+      await this.#run(BLUR_SCRIPT);
       return;
     }
     const label = LAYOUT_LABELS[view.layout][this.options.language];
