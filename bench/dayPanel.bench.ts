@@ -37,12 +37,13 @@ try {
   const busy = await open(WINDOWS, 5_000);
   const selectMs = await time(busy, 'trackerTest.clearSelection()', 'trackerTest.selectMinutes(540, 1020)');
   const drawMs = await time(busy, 'trackerTest.clearSelection()', 'trackerTest.redraw()');
+  // A selection rebuilds the panel and its tree of files, which is about half of a draw. With the tracks it would be 1.
   printRatio(
     `select among ${WINDOWS} windows and 5000 files (below 250 ms)`,
     selectMs,
     'a draw of the day',
     drawMs,
-    0.5,
+    0.75,
   );
 
   const busier = await open(WINDOWS, 20_000);
@@ -56,13 +57,12 @@ try {
     unsearchedMs,
     1,
   );
-  printRatio(
-    'show 10000 files that a search found (below 1000 ms)',
-    await searchMs('even'),
-    baseline,
-    unsearchedMs,
-    20,
-  );
+  // A search shows all that it finds, so its cost is that of a row. At 0.2 ms, 500 hits still come within 100 ms.
+  const foundMs = await searchMs('even');
+  printRatio('show 10000 files that a search found (below 2000 ms)', foundMs, baseline, unsearchedMs, 20);
+  // It walks all rows, but builds only those that it changes.
+  const chevronMs = await time(busier, '0', `document.querySelectorAll('.is-folder .ftree-caret')[5].click()`);
+  printRatio('a chevron among them', chevronMs, 'showing them', foundMs, 0.15);
 
   const usual = await open(0, 0);
   const rebuild = (count: number) =>

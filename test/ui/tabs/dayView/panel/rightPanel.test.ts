@@ -294,6 +294,26 @@ test('an open file lights its bars for as long as it is visible', async () => {
   assert.equal(await count('.ftree-row[tabindex="0"]'), 2);
 });
 
+test('a chevron builds only the rows that it changes, and those behind it still answer for themselves', async () => {
+  await search('case');
+  const folders = await texts('.ftree-row[aria-expanded="true"] .ftree-label');
+  const rows = await count('.ftree-row');
+  await page.run(() => {
+    for (const row of document.querySelectorAll('.ftree-row')) row.classList.add('is-former');
+  });
+  await click('.ftree-caret[aria-label^="csv"]');
+  assert.deepEqual(await texts('.ftree-row:not(.is-former) .ftree-label'), ['csv']);
+  await click('.ftree-caret[aria-label^="pdf"]');
+  assert.deepEqual(
+    await texts('.ftree-row[aria-expanded="true"] .ftree-label'),
+    folders.filter((name) => name !== 'csv' && name !== 'pdf'),
+  );
+  await press('ArrowDown');
+  assert.deepEqual(await texts('.ftree-row:focus .ftree-label'), ['unit']);
+  for (const name of ['csv', 'pdf']) await click(`.ftree-caret[aria-label^="${name}"]`);
+  assert.equal(await count('.ftree-row'), rows);
+});
+
 test('a band whose row is folded away leaves the axis with the next rebuild of the panel', async () => {
   await click('.ftree-row.is-file');
   await click('.ftree-caret');

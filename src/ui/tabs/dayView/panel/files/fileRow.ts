@@ -37,7 +37,6 @@ export interface RowTexts {
 
 /** Where a row stands in its tree. */
 export interface RowPlace {
-  readonly index: number;
   /** The row that it lies in; null directly below the root. */
   readonly parent: FolderEntry | null;
   readonly rootChanges: number;
@@ -60,7 +59,7 @@ export function fileRow(
   const files = entry.kind === 'folder' && tree.kind === 'files' ? countFiles(entry.node) : null;
   const label = markedEl('span', 'ftree-label', entry.label, draw.view.searchTerms);
   const element = append(
-    treeItem(row, place.index),
+    treeItem(row),
     append(el('span', 'ftree-name'), caret(row, toggle), label),
     el('span', 'ftree-meta', files === null ? percent : `${tf(FILES_TEXT, formatCount(files), files)} · ${percent}`),
     el('span', 'ftree-count', formatCount(entry.changes)),
@@ -101,14 +100,14 @@ export function fileStretchList(file: FileNode, depth: number): HTMLElement {
   return indented(detail, depth);
 }
 
-function treeItem({ entry, key, depth, expandable, expanded }: FolderRow, index: number): HTMLElement {
+function treeItem({ entry, key, depth, expandable, expanded }: FolderRow): HTMLElement {
   const item = el('div', `ftree-row is-${entry.kind}`);
   item.classList.toggle('is-hot', entry.kind === 'file' && expanded);
   item.role = 'treeitem';
   item.tabIndex = -1;
   item.ariaLevel = String(depth);
   if (expandable) item.ariaExpanded = String(expanded);
-  Object.assign(item.dataset, { key, index, depth });
+  Object.assign(item.dataset, { key, depth });
   return indented(item, depth);
 }
 

@@ -18,6 +18,7 @@ import {
   treeLevels,
 } from '../../../../shared/folderRows.js';
 import { TREE_KEYS } from '../../constants.js';
+import { showRows } from '../boxPieces.js';
 import { type LimitLine, type LimitLineState, limitLine, type StepDirection, wireCtrlWheel } from '../panelLimit.js';
 import type { PanelDraw } from '../section.js';
 import { fileRow, fileStretchList, type RowTexts } from './fileRow.js';
@@ -119,20 +120,26 @@ export class FilesTreeView {
       row.entry.kind === 'file' ? { ...row, expandable: true, expanded: open.has(row.key) } : row,
     );
     const scale = { rootChanges: spec.root.changes, topChanges: rows[0]?.entry.changes ?? 0 };
-    const content = document.createDocumentFragment();
+    // A search may show thousands of rows, of which a chevron changes one and those inside it.
+    const drawn = new Map(this.#rows.map(({ key, expanded }, index) => [key, { expanded, item: this.#items[index] }]));
+    const content: HTMLElement[] = [];
     const openFiles: FileNode[] = [];
     this.#rows = rows;
     this.#items = rows.map((row, index) => {
-      const place = { ...scale, index, parent: rows[row.parent]?.entry ?? null };
-      const item = fileRow(draw, spec, row, place, () => this.#toggle(index));
-      content.append(item);
+      const former = drawn.get(row.key);
+      const place = { ...scale, parent: rows[row.parent]?.entry ?? null };
+      const item: HTMLElement =
+        (former?.expanded === row.expanded && former.item) ||
+        fileRow(draw, spec, row, place, () => this.#toggle(this.#items.indexOf(item)));
+      item.dataset['index'] = String(index);
+      content.push(item);
       if (row.entry.kind === 'file' && row.expanded) {
         openFiles.push(row.entry.file);
-        content.append(fileStretchList(row.entry.file, row.depth));
+        content.push(fileStretchList(row.entry.file, row.depth));
       }
       return item;
     });
-    this.#tree.replaceChildren(content);
+    showRows(this.#tree, content);
     Object.assign(this.#tree.dataset, {
       budget: spec.budget,
       rows: rows.length,

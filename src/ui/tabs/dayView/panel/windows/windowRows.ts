@@ -8,7 +8,7 @@ import { attachTooltip } from '../../../../shared/tooltip.js';
 import { type WindowPiece, type WindowTitleRow, windowPieces } from '../../../../shared/windowSummary.js';
 import { panelClickNote } from '../../clickNotes.js';
 import { paintWindowColour, type TooltipField } from '../../helpers.js';
-import { boxRow, DURATION_LABEL, SHARE_LABEL, shareOf, thinBar } from '../boxPieces.js';
+import { boxRow, DURATION_LABEL, SHARE_LABEL, shareOf, showRows, thinBar } from '../boxPieces.js';
 import { wireHighlight } from '../panelHighlight.js';
 import type { RowLimit } from '../panelLimit.js';
 import { RowSearch } from '../rowSearch.js';
@@ -103,16 +103,5 @@ export function appendWindowList<Item>(draw: PanelDraw, band: PanelBand, spec: W
       return row;
     });
     showRows(list, rows);
-  });
-}
-
-/** Moves no row that stays: it would lose the focus. */
-function showRows(list: HTMLElement, rows: readonly Element[]): void {
-  const wanted = new Set(rows);
-  for (const row of [...list.children]) {
-    if (!wanted.has(row)) row.remove();
-  }
-  rows.forEach((row, index) => {
-    if (row.parentElement !== list) list.insertBefore(row, list.children.item(index));
   });
 }
