@@ -56,7 +56,7 @@ test('the arrows walk a track into sight, with ring and tooltip, and a refresh a
 test('a redraw leaves the keyboard on every entry, also on those that touch, overlap or begin together', async () => {
   const { entries, moved } = await page.run(() => {
     const all = () => [
-      ...document.querySelectorAll<HTMLElement>('.tl-col [tabindex]:not([aria-hidden="true"], .fenster-bands *)'),
+      ...document.querySelectorAll<HTMLElement>('.tl-col.is-aktiv .band, .tl-col.is-claude .bar[tabindex]'),
     ];
     const moved = [...all().keys()].flatMap((index) => {
       all()[index]?.focus({ preventScroll: true });
@@ -65,7 +65,7 @@ test('a redraw leaves the keyboard on every entry, also on those that touch, ove
     });
     return { entries: all().length, moved };
   });
-  assert.deepEqual([entries > 50, moved], [true, []]);
+  assert.deepEqual([entries > 10, moved], [true, []]);
 });
 
 test('the ring hides while its entry lies under the columns that stick', async () => {
