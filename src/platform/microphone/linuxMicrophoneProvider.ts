@@ -24,9 +24,12 @@ export class LinuxMicrophoneProvider implements MicrophoneProvider {
 
   async listCapturing(): Promise<readonly CapturingApp[]> {
     if (this.#status.status === 'unsupported') return [];
-    let listing: string;
+    let apps: CapturingApp[];
     try {
-      listing = await readTool('pactl', ['list', 'source-outputs'], LIMITS);
+      const entries = parseSourceOutputs(await readTool('pactl', ['list', 'source-outputs'], LIMITS));
+      // A stream tells its source by the index alone.
+      const sources = entries.length === 0 ? '' : await readTool('pactl', ['list', 'short', 'sources'], LIMITS);
+      apps = toCapturingApps(entries, parseSourceNames(sources));
     } catch (error) {
       if (error instanceof ToolError && error.failure === 'missing') {
         this.#status = { status: 'unsupported', detail: 'pactl is not installed (PulseAudio or PipeWire-Pulse)' };
@@ -35,7 +38,6 @@ export class LinuxMicrophoneProvider implements MicrophoneProvider {
       this.#status = { status: 'error', detail: errorText(error) };
       throw error;
     }
-    const apps = toCapturingApps(parseSourceOutputs(listing));
     this.#status = { status: 'untested', detail: `pactl: ${apps.length} source output(s) from a microphone` };
     return apps;
   }
@@ -62,11 +64,24 @@ function parseSourceOutputs(text: string): SourceOutputEntry[] {
   });
 }
 
-function toCapturingApps(entries: readonly SourceOutputEntry[]): CapturingApp[] {
+/** The name of each source by its index: the first two fields of a line. */
+function parseSourceNames(text: string): Map<string, string> {
+  return new Map(
+    text.split('\n').map((line) => {
+      const [index = '', name = ''] = line.split('\t');
+      return [index, name];
+    }),
+  );
+}
+
+function toCapturingApps(
+  entries: readonly SourceOutputEntry[],
+  sourceNames: ReadonlyMap<string, string>,
+): CapturingApp[] {
   return entries.flatMap(({ source, processBinary, applicationName, processId }) => {
     const processName = processBinary || applicationName;
     // What the speakers play is no microphone: watching a video would become a meeting.
-    if (processName === '' || isMonitorSource(source)) return [];
+    if (processName === '' || isMonitorSource(sourceNames.get(source) ?? source)) return [];
     return { processName, ...(processId !== null && { pid: processId }) };
   });
 }

@@ -5,6 +5,9 @@ import { toolFolder } from '../../support/standIn.js';
 
 /** As the sound server's tool lists its streams; translated on a desktop that is not asked for English. */
 const LISTING = `if [ "$LC_ALL" != C.UTF-8 ] || [ -n "$LANGUAGE" ]; then echo "Quellausgabe #12"; exit; fi
+if [ "$*" = 'list short sources' ]; then
+  printf '0\\tspeakers.monitor\\tmodule-null-sink.c\\n1\\tmic\\tmodule-null-source.c\\n'; exit
+fi
 cat <<'END'
 Source Output #12
 	Driver: protocol-native.c
@@ -28,6 +31,11 @@ Source Output #14
 
 Source Output #15
 	Source: 1
+
+Source Output #16
+	Source: 0
+	Properties:
+		application.process.binary = "pacat"
 END`;
 
 test('programs that read from a microphone are listed, on a German desktop too', async (t) => {
