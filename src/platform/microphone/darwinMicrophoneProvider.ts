@@ -24,7 +24,7 @@ export class DarwinMicrophoneProvider implements MicrophoneProvider {
     this.#helperPath ??= locateHelper(MIC_HELPER_NAME, this.folders);
     if (this.#helperPath === null) {
       this.#status = { status: 'unsupported', detail: `${MIC_HELPER_NAME} was not built into this application` };
-      throw new Error(`${MIC_HELPER_NAME} is missing, microphone use cannot be observed`);
+      return [];
     }
     let output: string;
     try {

@@ -33,7 +33,7 @@ export class LinuxMicrophoneProvider implements MicrophoneProvider {
     } catch (error) {
       if (error instanceof ToolError && error.failure === 'missing') {
         this.#status = { status: 'unsupported', detail: 'pactl is not installed (PulseAudio or PipeWire-Pulse)' };
-        throw new Error('pactl is not available, microphone use cannot be observed');
+        return [];
       }
       this.#status = { status: 'error', detail: errorText(error) };
       throw error;

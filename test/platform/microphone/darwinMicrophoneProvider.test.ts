@@ -15,6 +15,6 @@ test('a running input device is one application without a name', async (t) => {
     assert.deepEqual(await provider.listCapturing(), expected);
   }
   const withoutHelper = new DarwinMicrophoneProvider({});
-  await assert.rejects(withoutHelper.listCapturing(), { message: /^mic-helper is missing/ });
   assert.deepEqual(await withoutHelper.listCapturing(), []);
+  assert.equal(withoutHelper.status().status, 'unsupported');
 });

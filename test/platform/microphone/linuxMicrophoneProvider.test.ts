@@ -49,7 +49,6 @@ test('programs that read from a microphone are listed, on a German desktop too',
   tools.write('pactl', 'echo "Connection failure: Connection refused" >&2; exit 1');
   await assert.rejects(provider.listCapturing(), { message: 'pactl: Connection failure: Connection refused' });
   process.env['PATH'] = '/nonexistent';
-  await assert.rejects(provider.listCapturing(), { message: /^pactl is not available/ });
   assert.deepEqual(await provider.listCapturing(), []);
   assert.equal(provider.status().status, 'unsupported');
 });
