@@ -17,6 +17,9 @@ const failing = (...collectors: CollectorId[]) => ({
   })),
 });
 
+const nothing = () => {};
+const actions = { onOpenWindow: nothing, onOpenPairing: nothing, onQuit: nothing, onActionFailed: assert.ifError };
+
 test('the first line tells a failure before a pause, and a pause before the rest', async (t) => {
   const { host } = await openWindow(t);
   const cases: readonly (readonly [Partial<TrackerStatus>, string])[] = [
@@ -34,8 +37,6 @@ test('the first line tells a failure before a pause, and a pause before the rest
 test('the menu pauses and resumes, and follows the status at most every five seconds', async (t) => {
   const { host, machine, shell } = await openWindow(t);
   t.mock.method(performance, 'now', () => machine.clock.now());
-  const nothing = () => {};
-  const actions = { onOpenWindow: nothing, onOpenPairing: nothing, onQuit: nothing, onActionFailed: assert.ifError };
   const tray = new TrackerTray({ shell, host, ...actions });
   tray.create();
   const click = async (label: string) => {
@@ -56,4 +57,18 @@ test('the menu pauses and resumes, and follows the status at most every five sec
   assert.equal(shell.tray.icon?.tooltip, 'Orvane Novlet – Recording');
   tray.destroy();
   assert.equal(shell.tray.icon, null);
+});
+
+test('the menu tells at once that the API listens, and the icon of a demo that it is one', async (t) => {
+  const { host, runtime, shell } = await openWindow(t);
+  const status = { ...host.status(), apiEnabled: true };
+  t.mock.method(host, 'status', () => status);
+  const tray = new TrackerTray({ shell, host, ...actions, demoMenu: () => [] });
+  t.after(() => tray.destroy());
+  tray.create();
+  assert.equal(shell.tray.icon?.tooltip, 'Orvane Novlet (Demo)');
+  assert.match(JSON.stringify(shell.tray.icon?.menu), /calendar: not ready/);
+  status.apiPort = 41337;
+  runtime.pause(15);
+  assert.match(JSON.stringify(shell.tray.icon?.menu), /calendar: on \(port 41337\)/);
 });
