@@ -6,11 +6,21 @@ const OSASCRIPT = '/usr/bin/osascript';
 const CHECK_PERMISSION_ARG = 'check-permission';
 
 /** Reads the foremost application and its first ordinary window. */
-const SCRIPT = `
+export const MAC_WINDOW_SCRIPT = `
 ObjC.import('AppKit');
 ObjC.import('CoreGraphics');
+function isRefused() {
+  try {
+    // The bridge does not know this function by itself.
+    ObjC.bindFunction('CGPreflightScreenCaptureAccess', ['bool', []]);
+    return !$.CGPreflightScreenCaptureAccess();
+  } catch (error) {
+    // The window can be read without knowing.
+    return false;
+  }
+}
 function run(args) {
-  if (args[0] === '${CHECK_PERMISSION_ARG}' && !$.CGPreflightScreenCaptureAccess()) {
+  if (args[0] === '${CHECK_PERMISSION_ARG}' && isRefused()) {
     throw new Error('reading window titles requires the screen recording permission');
   }
   const app = $.NSWorkspace.sharedWorkspace.frontmostApplication;
@@ -29,7 +39,7 @@ function run(args) {
 /** For runs from the sources without the native helper; a script per read is slow, but needs nothing built. */
 export const macWindowQuery: WindowQuery = async (options) => {
   const args = options?.screenRecordingPermission ? [CHECK_PERMISSION_ARG] : [];
-  const answer = await readTool(OSASCRIPT, ['-l', 'JavaScript', '-e', SCRIPT, ...args], {
+  const answer = await readTool(OSASCRIPT, ['-l', 'JavaScript', '-e', MAC_WINDOW_SCRIPT, ...args], {
     timeoutMs: 4000,
     maxBytes: 1024 * 1024,
   });

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { runInNewContext } from 'node:vm';
 import type { ActiveWindowInfo } from '../../../src/core/providers/ports.js';
 import { ActiveWindowQueryProvider } from '../../../src/platform/foreground/activeWindowQueryProvider.js';
 import { DarwinWindowProvider } from '../../../src/platform/foreground/darwinWindowProvider.js';
+import { MAC_WINDOW_SCRIPT } from '../../../src/platform/foreground/macWindowQuery.js';
 import { setLanguage } from '../../../src/shared/i18n/texts.js';
 import { toolFolder } from '../../support/standIn.js';
 
@@ -83,4 +85,20 @@ test('the macOS helper is asked for its permission until it has answered once', 
   }
   const asking = '--request-permission';
   assert.deepEqual(tools.calls('window-helper'), [asking, asking, asking, asking, '', '']);
+});
+
+test('the macOS script binds its check of the permission, and reads the window where it cannot', () => {
+  const read = (check: () => boolean) => {
+    const app = { isNil: () => false, processIdentifier: 7, executableURL: { isNil: () => true } };
+    const $ = {
+      NSWorkspace: { sharedWorkspace: { frontmostApplication: app } },
+      CGWindowListCopyWindowInfo: () => [{ kCGWindowOwnerPID: 7, kCGWindowLayer: 0, kCGWindowName: 'Plan' }],
+    };
+    const same = (value: unknown) => value;
+    const bindFunction = (name: string) => Object.assign($, { [name]: check });
+    const ObjC = { import: same, unwrap: same, deepUnwrap: same, castRefToObject: same, bindFunction };
+    return JSON.parse(runInNewContext(`${MAC_WINDOW_SCRIPT}; run(['check-permission'])`, { $, ObjC })).window.title;
+  };
+  for (const check of [() => true, () => assert.fail('no such function')]) assert.equal(read(check), 'Plan');
+  assert.throws(() => read(() => false), /requires the screen recording permission/);
 });
