@@ -5,7 +5,7 @@ import type { TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { BrowserHost } from '../src/shell/browser/browserHost.js';
-import { findBrowser } from '../src/shell/browser/findBrowser.js';
+import { findBrowsers } from '../src/shell/browser/findBrowsers.js';
 import { createShell } from '../src/shell/createShell.js';
 import { printRatio } from '../test/support/benchmark.js';
 import { privateDesktop } from '../test/support/desktop.js';
@@ -27,7 +27,7 @@ await privateDesktop({ after: (end: () => void) => process.once('exit', end) } a
 async function bareStartMs(): Promise<number> {
   const begin = performance.now();
   const setup = {
-    program: findBrowser() ?? '',
+    program: findBrowsers()[0] ?? '',
     profile: newFolder(),
     headless: false,
     language: 'en',
@@ -35,7 +35,7 @@ async function bareStartMs(): Promise<number> {
     crashDumps: null,
   };
   const host = new BrowserHost(
-    () => setup,
+    () => [setup],
     () => {},
   );
   const fate = { crashed: () => {}, closed: () => {} };

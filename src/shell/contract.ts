@@ -7,6 +7,9 @@ export type PageUrl = `app://tracker/${string}`;
 /** Plain data as JSON carries it. What a page sent is checked by the receiver, never by the shell. */
 export type Json = unknown;
 
+/** How the reason ends with which a window is `gone` when there are browsers, but none that serves. */
+export const NO_BROWSER_SERVES = 'the browser opened no window for the program; a policy may forbid that';
+
 /** A box in CSS pixels. */
 export interface Rect {
   readonly x: number;

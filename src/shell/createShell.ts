@@ -3,7 +3,7 @@ import { nameLocale } from '../shared/i18n/texts.js';
 import { BrowserHost } from './browser/browserHost.js';
 import { BrowserWindows } from './browser/browserWindows.js';
 import { ChannelRegistry } from './browser/channels.js';
-import { findBrowser } from './browser/findBrowser.js';
+import { findBrowsers } from './browser/findBrowsers.js';
 import type { NativeWindows, WindowSystem } from './browser/nativeWindows.js';
 import { PageFolder } from './browser/pageFolder.js';
 import type { DesktopShell, Rect, ShellScreen, SystemDesktop } from './contract.js';
@@ -24,18 +24,15 @@ export function createShell(createDesktop: CreateDesktop = createOwnDesktop): De
   const pages = new PageFolder();
 
   const host = new BrowserHost(
-    (headless) => {
-      const program = findBrowser();
-      if (program === null) throw new Error('no Chromium-family browser is installed; the windows need one');
-      return {
+    (headless) =>
+      findBrowsers().map((program) => ({
         program,
         profile: path.join(app.path('userData'), PROFILE_FOLDER),
         headless,
         language: nameLocale(),
         scaleFactor: app.scaleFactor,
         crashDumps: app.crashDumps,
-      };
-    },
+      })),
     (gone) => app.tellHelperGone(gone),
   );
   let nativeWindows: Promise<NativeWindows | null> | null = null;

@@ -1,18 +1,27 @@
 import assert from 'node:assert/strict';
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { createInterface } from 'node:readline';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { findBrowsers } from '../../src/shell/browser/findBrowsers.js';
 import type { WindowSystem } from '../../src/shell/browser/nativeWindows.js';
-import type { DesktopShell, HelperGone, ShellWindow, WindowEvents, WindowOptions } from '../../src/shell/contract.js';
+import {
+  type DesktopShell,
+  type HelperGone,
+  NO_BROWSER_SERVES,
+  type ShellWindow,
+  type WindowEvents,
+  type WindowOptions,
+} from '../../src/shell/contract.js';
 import { createShell } from '../../src/shell/createShell.js';
 import { createLinuxDesktop } from '../../src/shell/linux/linuxDesktop.js';
 import { X11Display } from '../../src/shell/linux/x11Display.js';
 import { X11Windows } from '../../src/shell/linux/x11Windows.js';
 import { privateDesktop } from '../support/desktop.js';
+import { toolFolder } from '../support/standIn.js';
 import { tempFolder } from '../support/tempFolder.js';
 import { until } from '../support/until.js';
 import { setEnvironment, standIn } from './linux/privateBus.js';
@@ -346,4 +355,32 @@ test('as on macOS: a window that is only minimized counts as shown when the user
   await until(() => window.check.run('document.hidden'));
   await display.askManager(own, '_NET_ACTIVE_WINDOW', [2]);
   await until(() => window.visible);
+});
+
+const POLICIES = '/etc/chromium/policies/managed';
+const skip =
+  spawnSync('unshare', ['--mount', 'test', '-d', '/etc/chromium']).status !== 0 &&
+  'needs a mount namespace for the policies of Chromium';
+
+test('a browser under a policy is ended, and the next one gets the window', { skip }, async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const [real] = findBrowsers();
+  const tools = toolFolder(t);
+  const restore = `PATH='${process.env['PATH']}'`;
+  const underPolicy = (name: string, policy: object) => {
+    const start = `mount -t tmpfs none /etc/chromium && mkdir -p ${POLICIES} && echo "$0" > ${POLICIES}/p.json && exec "$@"`;
+    tools.write(name, `${restore} exec unshare --mount sh -c '${start}' '${JSON.stringify(policy)}' ${real} "$@"`);
+  };
+  // No other browser is found; `toolFolder` puts the path back.
+  process.env['PATH'] = tools.path;
+  underPolicy('chromium', { RemoteDebuggingAllowed: false });
+  underPolicy('google-chrome', { DeveloperToolsAvailability: 2 });
+  assert.equal(await new Promise((resolve) => open(shell).on('gone', resolve)), NO_BROWSER_SERVES);
+  await until(() => browsersIn(shell.app.path('userData')).length === 0);
+
+  underPolicy('google-chrome', {});
+  const window = open(shell);
+  await next(window, 'firstPaint');
+  window.show(true);
+  await until(() => window.check.run('!document.hidden'));
 });

@@ -1,10 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
-import type { Gone, GoneReason, HelperGone } from '../contract.js';
+import { type Gone, type GoneReason, type HelperGone, NO_BROWSER_SERVES } from '../contract.js';
 import { BrowserProcess, type BrowserSetup, openAppWindow } from './browserProcess.js';
 import type { DevToolsSession } from './devtools.js';
 
 const OPEN_TIMEOUT_MS = 30_000;
+/** A browser hands a page over in the moment in which it tells of it, unless a policy forbids its developer tools. */
+const ATTACH_TIMEOUT_MS = 2_000;
 /** A browser whose program was just killed holds the profile for a moment, and swallows the windows of its successor. */
 const PROFILE_RETRIES = 10;
 const PROFILE_RETRY_MS = 200;
@@ -25,6 +27,15 @@ export interface PageFate {
   closed(): void;
 }
 
+/** A browser opened nothing and was ended. Whoever asks again gets the next one that is installed. */
+export class TryNextBrowser extends Error {}
+
+interface Expected {
+  readonly marker: string;
+  take(target: Protocol.Target.AttachedToTargetEvent): void;
+  giveUp(): void;
+}
+
 interface Running {
   readonly process: BrowserProcess;
   readonly setup: BrowserSetup;
@@ -41,10 +52,13 @@ export class BrowserHost {
   #running: Running | null = null;
   #lastGone: Promise<unknown> = Promise.resolve();
   #turn: Promise<unknown> = Promise.resolve();
-  #expected: { readonly marker: string; take(target: Protocol.Target.AttachedToTargetEvent): void } | null = null;
+  #expected: Expected | null = null;
+  /** The programs that have opened nothing. */
+  readonly #passedOver = new Set<string>();
 
   constructor(
-    private readonly setup: (headless: boolean) => BrowserSetup,
+    /** One for each installed browser, the preferred one first. */
+    private readonly setups: (headless: boolean) => readonly BrowserSetup[],
     private readonly onGone: (gone: HelperGone) => void,
   ) {}
 
@@ -85,10 +99,13 @@ export class BrowserHost {
     marker: string,
     headless: boolean,
   ): Promise<Protocol.Target.AttachedToTargetEvent | null> {
-    const attached = new Promise<Protocol.Target.AttachedToTargetEvent>((take) => {
-      this.#expected = { marker, take };
+    const attached = new Promise<Protocol.Target.AttachedToTargetEvent | 'nothing'>((take) => {
+      this.#expected = { marker, take, giveUp: () => take('nothing') };
     });
     const late = new AbortController();
+    // Until it has opened a page, nobody knows whether the browser would notice that the program has ended.
+    const killUnproven = () => this.#running?.pages.size === 0 && this.#running.process.kill();
+    process.once('exit', killUnproven);
     try {
       let running = this.#running;
       if (!running) {
@@ -101,24 +118,41 @@ export class BrowserHost {
         const { browser } = running.process.devtools;
         browser.send('Target.createTarget', { url: address, newWindow: true }).catch(() => {});
       }
-      return await Promise.race([
+      const outcome = await Promise.race([
         attached,
         running.process.gone.then((gone) => {
           if (gone.reason === 'clean-exit') return null;
           throw new Error(`the browser could not start: ${gone.reason}, exit code ${gone.exitCode}`);
         }),
-        wait(OPEN_TIMEOUT_MS, undefined, { signal: late.signal }).then(() => {
-          throw new Error('the browser opened no window');
-        }),
+        wait(OPEN_TIMEOUT_MS, 'nothing' as const, { signal: late.signal }),
       ]);
+      if (outcome !== 'nothing') return outcome;
+      throw running.pages.size === 0 ? this.#passOver(running) : new Error('the browser opened no window');
     } finally {
+      process.off('exit', killUnproven);
       late.abort();
       this.#expected = null;
     }
   }
 
+  /** Ends a browser that opened nothing, and answers what that means for the window. */
+  #passOver({ process, setup }: Running): Error {
+    process.kill();
+    this.#hangUp();
+    this.#passedOver.add(setup.program);
+    if (this.#nextSetup(setup.headless)) return new TryNextBrowser();
+    // It may only have been slow: the next window asks them all again.
+    this.#passedOver.clear();
+    return new Error(NO_BROWSER_SERVES);
+  }
+
+  #nextSetup(headless: boolean): BrowserSetup | undefined {
+    return this.setups(headless).find(({ program }) => !this.#passedOver.has(program));
+  }
+
   #start(firstPage: string | null, headless: boolean): Running {
-    const setup = this.setup(headless);
+    const setup = this.#nextSetup(headless) ?? this.setups(headless)[0];
+    if (!setup) throw new Error('no Chromium-family browser is installed; the windows need one');
     const pages: Running['pages'] = new Map();
     const process = new BrowserProcess(setup, firstPage, () => {
       if (this.#running === running) this.#running = null;
@@ -130,7 +164,10 @@ export class BrowserHost {
       if (!running.isDismissed) this.onGone({ ...gone, type: 'browser' });
     });
 
+    void process.forbidden.then(() => this.#running === running && this.#expected?.giveUp());
+
     const { browser } = process.devtools;
+    browser.on('Target.targetCreated', ({ targetInfo }) => this.#awaitHandover(browser, targetInfo.url));
     browser.on('Target.attachedToTarget', (target) => this.#take(running, target));
     browser.on('Target.detachedFromTarget', ({ sessionId }) => process.devtools.forget(sessionId));
     browser.on('Target.targetDestroyed', ({ targetId }) => this.#forget(running, targetId));
@@ -146,6 +183,16 @@ export class BrowserHost {
       browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     ]).catch(() => {});
     return running;
+  }
+
+  #awaitHandover(browser: DevToolsSession, url: string): void {
+    const expected = this.#expected;
+    if (!expected || !url.includes(expected.marker)) return;
+    // The time counts from an answer: a busy browser may not have read yet that it is to hand pages over.
+    browser.send('Browser.getVersion').then(
+      () => setTimeout(expected.giveUp, ATTACH_TIMEOUT_MS).unref(),
+      () => {},
+    );
   }
 
   #take(running: Running, target: Protocol.Target.AttachedToTargetEvent): void {

@@ -25,6 +25,9 @@ const PREFERENCES = {
 
 const HANDOVER_TIMEOUT_MS = 5_000;
 
+/** All that a browser says when a policy forbids the pipe; it then runs on without ever reading from it. */
+const PIPE_FORBIDDEN = 'remote debugging is disallowed';
+
 /** Nobody listens there. The pages need no network, and what the browser itself would like to send stays here. */
 const NO_NETWORK = '--proxy-server=127.0.0.1:9';
 
@@ -35,14 +38,28 @@ export class BrowserProcess {
   readonly id: number | null;
   /** Settles when the process has ended. */
   readonly gone: Promise<Gone>;
+  /** Settles if the browser says that a policy forbids it to listen. */
+  readonly forbidden: Promise<void>;
+  readonly #child: ChildProcess;
 
   /** Starts the browser with one app window on this address, or headless with none. */
   constructor(setup: BrowserSetup, firstPage: string | null, onClose: () => void) {
     writePreferences(setup.profile);
-    const child = launch(setup, firstPage);
+    const child = launch(setup, firstPage, 'pipe');
     this.devtools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable, onClose);
     this.id = child.pid ?? null;
     this.gone = endOf(child);
+    this.forbidden = new Promise((resolve) => {
+      child.stderr?.on('data', (said: Buffer) => said.includes(PIPE_FORBIDDEN) && resolve());
+    });
+    this.#child = child;
+    // Its helpers hold the other end, and some outlive it.
+    child.once('exit', () => child.stderr?.destroy());
+  }
+
+  /** For a browser that may not be listening, and would not notice the end of its pipe. */
+  kill(): void {
+    this.#child.kill('SIGKILL');
   }
 }
 
@@ -51,22 +68,22 @@ export class BrowserProcess {
  * should the running browser have ended just now, it would become one itself, and ends when the pipe closes.
  */
 export async function openAppWindow(setup: BrowserSetup, page: string): Promise<void> {
-  const messenger = launch(setup, page);
+  const messenger = launch(setup, page, 'ignore');
   const giveUp = setTimeout(() => (messenger.stdio[3] as Writable).end(), HANDOVER_TIMEOUT_MS);
   await endOf(messenger);
   clearTimeout(giveUp);
 }
 
-function launch(setup: BrowserSetup, page: string | null): ChildProcess {
+function launch(setup: BrowserSetup, page: string | null, stderr: 'pipe' | 'ignore'): ChildProcess {
   const env = { ...process.env };
   // On Linux the browser takes its language from here, elsewhere from its flag.
   env['LANGUAGE'] = setup.language.replaceAll('-', '_');
   if (setup.crashDumps) env['BREAKPAD_DUMP_LOCATION'] = setup.crashDumps;
   const child = spawn(setup.program, flagsOf(setup, page), {
     env,
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', stderr, 'pipe', 'pipe'],
   });
-  for (const pipe of [child.stdio[3], child.stdio[4]]) pipe?.on('error', () => {});
+  for (const pipe of child.stdio) pipe?.on('error', () => {});
   return child;
 }
 

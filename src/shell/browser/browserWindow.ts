@@ -12,7 +12,7 @@ import type {
   WindowEvents,
   WindowOptions,
 } from '../contract.js';
-import type { BrowserHost, OpenPage } from './browserHost.js';
+import { type BrowserHost, type OpenPage, TryNextBrowser } from './browserHost.js';
 import type { ChannelRegistry } from './channels.js';
 import { followConsole } from './console.js';
 import type { NativeWindow, NativeWindows } from './nativeWindows.js';
@@ -93,7 +93,7 @@ export class BrowserWindow implements ShellWindow {
     this.#content = options.content;
     this.#bounds = options.bounds ?? centred(options.content, around.workArea());
     this.#maximized = options.maximized ?? false;
-    this.#parts = this.#open();
+    this.#parts = this.#openInAnyBrowser();
     this.check = new PageCheck(this.#parts.then(({ page }) => page.session));
     this.#steps = this.#parts.then(
       () => {},
@@ -228,6 +228,17 @@ export class BrowserWindow implements ShellWindow {
       }, { capture: true, once: true });
       return document.execCommand('copy') && taken;
     })()`);
+  }
+
+  /** Each try begins anew: the window system may have taken the window of the browser before for ours. */
+  async #openInAnyBrowser(): Promise<Parts> {
+    for (;;) {
+      try {
+        return await this.#open();
+      } catch (error) {
+        if (!(error instanceof TryNextBrowser) || this.#destroyed) throw error;
+      }
+    }
   }
 
   async #open(): Promise<Parts> {

@@ -1,4 +1,4 @@
-import { accessSync, constants, statSync } from 'node:fs';
+import { accessSync, constants, realpathSync, statSync } from 'node:fs';
 import path from 'node:path';
 
 const NAMES = [
@@ -20,11 +20,14 @@ const MAC_PLACES = [
   '/Applications/Chromium.app/Contents/MacOS/Chromium',
 ];
 
-/** The installed browser that draws the windows; `NOVLET_BROWSER` names another one. Null when there is none. */
-export function findBrowser(env: NodeJS.ProcessEnv = process.env, platform = process.platform): string | null {
+/** The installed browsers that can draw the windows, the preferred one first; `NOVLET_BROWSER` names one in their place. */
+export function findBrowsers(env: NodeJS.ProcessEnv = process.env, platform = process.platform): string[] {
   const named = env['NOVLET_BROWSER'];
-  if (named) return named;
-  return placesOf(env, platform).find(isProgram) ?? null;
+  if (named) return [named];
+  const found = placesOf(env, platform).filter(isProgram);
+  // One browser often has several names.
+  const files = found.map((place) => realpathSync(place));
+  return found.filter((place, index) => files.indexOf(realpathSync(place)) === index);
 }
 
 function placesOf(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {
