@@ -34,6 +34,7 @@ export function createShell(createDesktop: CreateDesktop = createOwnDesktop): De
         crashDumps: app.crashDumps,
       })),
     (gone) => app.tellHelperGone(gone),
+    system.passOnLink,
   );
   let nativeWindows: Promise<NativeWindows | null> | null = null;
   const windows: BrowserWindows = new BrowserWindows({

@@ -357,6 +357,20 @@ test('as on macOS: a window that is only minimized counts as shown when the user
   await until(() => window.visible);
 });
 
+test('as on macOS: a link of the user that lands in our browser is passed on, and nothing that a page opens', async (t) => {
+  const links: string[] = [];
+  const shell = await startShell(t, privateDesktop, { passOnLink: (_program, address) => links.push(address) });
+  const window = open(shell);
+  await next(window, 'firstPaint');
+  await window.check.run(`void open('https://page.example/', '_blank', 'noopener')`);
+  const [program = ''] = findBrowsers();
+  const profile = `--user-data-dir=${shell.app.path('userData')}/browser`;
+  const addresses = ['file:///etc/passwd', 'https://link.example/a?b'];
+  await once(spawn(program, [profile, '--no-sandbox', ...addresses], { stdio: 'ignore' }), 'exit');
+  await until(() => links.length > 0);
+  assert.deepEqual(links, ['https://link.example/a?b']);
+});
+
 const POLICIES = '/etc/chromium/policies/managed';
 const skip =
   spawnSync('unshare', ['--mount', 'test', '-d', '/etc/chromium']).status !== 0 &&

@@ -3,6 +3,7 @@ import type { Protocol } from 'devtools-protocol';
 import { type Gone, type GoneReason, type HelperGone, NO_BROWSER_SERVES } from '../contract.js';
 import { BrowserProcess, type BrowserSetup, openAppWindow } from './browserProcess.js';
 import type { DevToolsSession } from './devtools.js';
+import { isOwnUrl } from './privateOrigin.js';
 
 const OPEN_TIMEOUT_MS = 30_000;
 /** A browser hands a page over in the moment in which it tells of it, unless a policy forbids its developer tools. */
@@ -60,6 +61,7 @@ export class BrowserHost {
     /** One for each installed browser, the preferred one first. */
     private readonly setups: (headless: boolean) => readonly BrowserSetup[],
     private readonly onGone: (gone: HelperGone) => void,
+    private readonly onForeignLink?: (program: string, address: string) => void,
   ) {}
 
   /** Opens a window on an address that contains the marker, which no other window's address does. */
@@ -197,9 +199,12 @@ export class BrowserHost {
 
   #take(running: Running, target: Protocol.Target.AttachedToTargetEvent): void {
     const { devtools } = running.process;
-    const { type, url, targetId } = target.targetInfo;
+    const { type, url, targetId, openerId } = target.targetInfo;
     const expected = this.#expected;
     if (type === 'page' && !(expected && url.includes(expected.marker))) {
+      // What a page of the program opens is no wish of the user, and must not find a way out here.
+      const isLink = /^https?:/.test(url) && !isOwnUrl(url) && openerId === undefined;
+      if (isLink) this.onForeignLink?.(running.setup.program, url);
       devtools.browser.send('Target.closeTarget', { targetId }).catch(() => {});
       return;
     }

@@ -5,6 +5,8 @@ export interface WindowSystem {
   readonly hidesWindows: boolean;
   /** Null where the windows of another program are out of reach. */
   connectWindows(): Promise<NativeWindows | null>;
+  /** Where the system hands the user's links to any running browser, ours included: opens one in the user's own. */
+  passOnLink?(browserProgram: string, address: string): void;
 }
 
 /** What a browser cannot do with its windows, but the window system can. */

@@ -72,6 +72,14 @@ export function macErrands(tools: SystemTools): SystemDesktop['desktop'] {
   };
 }
 
+/** A new instance without our profile finds the one that the user works in, or becomes it. */
+export function openInOwnProfile(tools: SystemTools, browserProgram: string, address: string): void {
+  const bundle = browserProgram.replace(/\/Contents\/MacOS\/[^/]+$/, '');
+  tools.run('open', ['-na', bundle, '--args', address]).catch((error: unknown) => {
+    process.stderr.write(`could not pass a link on: ${errorText(error)}\n`);
+  });
+}
+
 function noticeScript({ title, body, silent }: Notice): string {
   const look = { withTitle: title, ...(!silent && { soundName: 'default' }) };
   return script`app.displayNotification(${body}, ${look})`;

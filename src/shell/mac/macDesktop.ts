@@ -9,7 +9,7 @@ import { ProgramPaths } from '../common/paths.js';
 import { SingleInstance } from '../common/singleInstance.js';
 import type { SystemDesktop } from '../contract.js';
 import { DesktopHelper } from './desktopHelper.js';
-import { macDialogs, macErrands } from './errands.js';
+import { macDialogs, macErrands, openInOwnProfile } from './errands.js';
 import { macLoginItem } from './loginItem.js';
 import { MacLook } from './look.js';
 import { fetchMasterKey } from './masterKey.js';
@@ -52,6 +52,7 @@ export function createMacDesktop(
     // No program may hide or raise the single windows of another.
     hidesWindows: false,
     connectWindows: async () => null,
+    passOnLink: (browserProgram, address) => openInOwnProfile(tools, browserProgram, address),
 
     async start() {
       secrets.prepare();

@@ -216,6 +216,11 @@ test('what cannot be opened says why', async (t) => {
   await openUrl('https://calendar.example/a b');
   assert.deepEqual([await openPath(tools.path), await openPath('-a')], ['', OPEN_PROBLEMS.missing]);
   assert.deepEqual(tools.calls('open'), ['https://calendar.example/a%20b', tools.path]);
+  desktop.passOnLink?.('/Applications/Chromium.app/Contents/MacOS/Chromium', 'https://link.example/');
+  assert.equal(
+    await until(() => tools.calls('open')[2]),
+    '-na /Applications/Chromium.app --args https://link.example/',
+  );
   tools.write('open', 'echo "No application knows how to open URL $1" >&2; exit 1');
   await assert.rejects(openUrl('agent://x'), { message: OPEN_PROBLEMS.noProgram });
   tools.answer('open', '', 1);
