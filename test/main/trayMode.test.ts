@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import { chmodSync, existsSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
 import path from 'node:path';
 import { test } from 'node:test';
@@ -9,7 +9,10 @@ import { UNINSTALL_REQUEST, waitForOtherInstance } from '../../src/core/update/u
 import { blockingSleep } from '../../src/shared/base/blockingSleep.js';
 import { dayKeyOf } from '../../src/shared/i18n/formatters.js';
 import { SingleInstance } from '../../src/shell/common/singleInstance.js';
+import { type Method, privateBus, standIn } from '../shell/linux/privateBus.js';
 import { virtualDisplay } from '../shell/linux/virtualDisplay.js';
+import { toolFolder } from '../support/standIn.js';
+import { until } from '../support/until.js';
 import { install } from './realProgram.js';
 
 test('the end of the display is the end of the program', async (t) => {
@@ -101,4 +104,33 @@ test('the first start goes on with the data of the predecessor, which become pri
   await ended;
   assert.match(log(), /pendrel-migration uninstall=none data=moved[\s\S]* start config=loaded .*api=off/);
   assert.deepEqual([existsSync(old), statSync(file('')).mode & 0o777], [false, 0o700]);
+});
+
+test('a browser that does not listen is told as what it is, and does not outlive the program', async (t) => {
+  const tools = toolFolder(t);
+  const bus = await privateBus(t);
+  const notices: unknown[] = [];
+  const methods: Record<string, Method> = {
+    GetCapabilities: ['', 'as', [], ['all']],
+    Notify: ['susssasa{sv}i', 'u', [], ['id']],
+  };
+  const server = { GetCapabilities: () => [], Notify: (...message: unknown[]) => notices.push(message[4]) };
+  const name = 'org.freedesktop.Notifications';
+  await standIn(t, bus, name, [['/org/freedesktop/Notifications', { name, methods }, server]]);
+  // Without a tray, a start by hand opens the window.
+  await virtualDisplay(t);
+  const desktop = { DISPLAY: process.env['DISPLAY'], DBUS_SESSION_BUS_ADDRESS: bus };
+  const { file, start } = install(t);
+  const browser = (first: string) => tools.write('browser', `${first}; exec /bin/sleep 100`);
+
+  const refusing = browser('echo "DevTools remote debugging is disallowed by the system admin." >&2');
+  const first = await start({ ...desktop, NOVLET_BROWSER: refusing }, []);
+  assert.match(String(await until(() => notices[0])), /Richtlinie|policy/);
+  first.program.kill('SIGTERM');
+  await first.ended;
+
+  const { program } = await start({ ...desktop, NOVLET_BROWSER: browser(`echo $$ > '${file('pid')}'`) }, []);
+  const pid = await until(() => readFileSync(file('pid'), { encoding: 'utf8', flag: 'a+' }).trim());
+  program.kill('SIGTERM');
+  await until(() => !existsSync(`/proc/${pid}/exe`));
 });
