@@ -1,4 +1,5 @@
 // A thread for one call into the system's shell, which takes as long as the user or another program likes.
+import os from 'node:os';
 import { parentPort, workerData } from 'node:worker_threads';
 import koffi from 'koffi';
 import { ComError, ComObject, CoTaskMemFree, joinCom, leaveCom, method } from '../../win32/com.js';
@@ -55,7 +56,16 @@ leaveCom();
 
 function open(target: string): number {
   const fMask = SEE_MASK.NOASYNC | SEE_MASK.FLAG_NO_UI;
-  const request = { cbSize: koffi.sizeof(SHELLEXECUTEINFOW), fMask, lpFile: target, nShow: SW_SHOWNORMAL, hInstApp: 0 };
+  // A program that works in the folder of the installation keeps an update from replacing it.
+  const lpDirectory = os.homedir();
+  const request = {
+    cbSize: koffi.sizeof(SHELLEXECUTEINFOW),
+    fMask,
+    lpFile: target,
+    lpDirectory,
+    nShow: SW_SHOWNORMAL,
+    hInstApp: 0,
+  };
   return ShellExecuteExW(request) ? 0 : request.hInstApp || SE_ERR_OOM;
 }
 

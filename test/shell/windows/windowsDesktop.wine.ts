@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -227,20 +228,20 @@ test('the system splits a command line into the words it was made of', () => {
   assert.deepEqual(koffi.decode(words, 'str16', count[0] ?? 0), ['C:\\a b\\node.exe', ...args]);
 });
 
-test('an address goes to its program as one argument, and what cannot be opened says why', async (t) => {
+test('an address goes to its program as one argument, outside our folder, and what cannot be opened says why', async (t) => {
   const { desktop } = (await startDesktop(t)).desktop;
   const folder = tempFolder(t);
   const [script, opened] = [path.join(folder, 'open.cjs'), path.join(folder, 'opened.json')];
   writeFileSync(
     script,
-    `fs = require('fs'); fs.writeFileSync(${JSON.stringify(opened)}, JSON.stringify(process.argv.slice(2)))`,
+    `fs = require('fs'); fs.writeFileSync(${JSON.stringify(opened)}, JSON.stringify([process.cwd(), ...process.argv.slice(2)]))`,
   );
   await assert.rejects(desktop.openUrl('agent:x'), { message: OPEN_PROBLEMS.noProgram });
   new RegistryKey('agent', 'classes').setText('URL Protocol', '');
   new RegistryKey('agent\\shell\\open\\command', 'classes').setText('', `"${process.execPath}" "${script}" "%1"`);
   await desktop.openUrl('agent:x" --evil "y');
   const said = await until(() => existsSync(opened) && readFileSync(opened, 'utf8'));
-  assert.deepEqual(JSON.parse(said), ['agent:x%22%20--evil%20%22y']);
+  assert.deepEqual(JSON.parse(said), [os.homedir(), 'agent:x%22%20--evil%20%22y']);
 
   writeFileSync(path.join(folder, 'a.unknown'), '');
   const problems = await Promise.all(['a.unknown', 'gone'].map((name) => desktop.openPath(path.join(folder, name))));
