@@ -29,6 +29,7 @@ export class FakeFramework {
       setLogger: () => app,
       onFirstRun: hook('first run'),
       onBeforeUninstallFastCallback: hook('uninstall'),
+      onBeforeUpdateFastCallback: hook('update'),
       run: () => hooks.get(this.startedFor)?.(),
     };
     class UpdateManager {

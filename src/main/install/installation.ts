@@ -3,7 +3,12 @@ import { formatFields } from '../../core/log/logFields.js';
 import { TRACKER_LOG_FILE_NAME, TrackerLog } from '../../core/log/processLog.js';
 import { NOTHING_MIGRATED } from '../../core/update/pendrelMigration.js';
 import { acquireInstanceLock, type InstanceLock } from '../../core/update/takeover.js';
-import { type BlockingTime, UNINSTALL_REQUEST, waitForOtherInstance } from '../../core/update/uninstall.js';
+import {
+  type BlockingTime,
+  UNINSTALL_REQUEST,
+  UNINSTALL_WAIT_MS,
+  waitForOtherInstance,
+} from '../../core/update/uninstall.js';
 import { blockingSleep } from '../../shared/base/blockingSleep.js';
 import { resolveLanguage, setLanguage, t } from '../../shared/i18n/texts.js';
 import type { DesktopShell } from '../../shell/contract.js';
@@ -32,6 +37,9 @@ export interface InstallationOptions {
   readonly loadFramework?: () => Framework;
   readonly time?: BlockingTime;
 }
+
+/** The framework ends the hook before an update after 15 s. */
+const UPDATE_WAIT_MS = 10_000;
 
 /** Monotonic: right after a login the wall clock is often set. */
 const REAL_TIME: BlockingTime = { sleep: blockingSleep, now: () => Math.round(performance.now()) };
@@ -76,7 +84,12 @@ export class Installation {
   prepare(): void {
     const { shell, profile, loadFramework } = this.options;
     if (this.#hasInstaller) {
-      this.#startup = runVelopackStartup({ beforeUninstall: () => this.#prepareUninstall() }, loadFramework);
+      const hooks = {
+        beforeUninstall: () => this.#prepareUninstall(),
+        // A second start hands a waiting update over while the first still records, and the updater would kill that.
+        beforeUpdate: () => this.#endRunningCopy('update', UPDATE_WAIT_MS),
+      };
+      this.#startup = runVelopackStartup(hooks, loadFramework);
     }
     // A profile is meant to begin empty.
     if (this.isDemo || profile.kind !== 'none') return;
@@ -129,19 +142,24 @@ export class Installation {
     return createVelopackEngine({ source, platform, restartArgs: shell.app.startCommand().args }, loadFramework);
   }
 
-  /** Blocks, because the framework ends the process as soon as this returns. */
   #prepareUninstall(): void {
-    const { app, instance } = this.options.shell;
     // First, since the entry is the one thing that would outlive the installation.
     this.autostart.write(false);
+    this.#endRunningCopy('uninstall', UNINSTALL_WAIT_MS);
+  }
+
+  /** Blocks, because the framework ends the process as soon as a hook returns. */
+  #endRunningCopy(event: 'uninstall' | 'update', timeoutMs: number): void {
+    const { app, instance } = this.options.shell;
     const { outcome, waitedMs } = waitForOtherInstance({
       ...this.#time,
+      timeoutMs,
       tryLock: () => instance.tryLock(UNINSTALL_REQUEST),
     });
     const log = new TrackerLog({ path: path.join(app.path('userData'), TRACKER_LOG_FILE_NAME) });
     log.write(
       outcome === 'timeout' ? 'warn' : 'info',
-      'uninstall',
+      event,
       formatFields({ lock: outcome, waitedMs, version: app.version }),
     );
   }

@@ -40,7 +40,7 @@ export interface InstallerStartup {
  * it restarts into that. Never throws.
  */
 export function runVelopackStartup(
-  hooks: { readonly beforeUninstall: () => void },
+  hooks: { readonly beforeUninstall: () => void; readonly beforeUpdate: () => void },
   load = loadFramework,
 ): InstallerStartup {
   let firstRun = false;
@@ -49,13 +49,8 @@ export function runVelopackStartup(
       .VelopackApp.build()
       // The framework knows a hook only as the first argument, and that would be the entry script.
       .setArgs(process.argv.slice(2))
-      .onBeforeUninstallFastCallback(() => {
-        try {
-          hooks.beforeUninstall();
-        } catch (error) {
-          say(`velopack: the uninstall hook failed: ${errorText(error)}`);
-        }
-      })
+      .onBeforeUninstallFastCallback(() => runHook('uninstall', hooks.beforeUninstall))
+      .onBeforeUpdateFastCallback(() => runHook('update', hooks.beforeUpdate))
       .onFirstRun(() => {
         firstRun = true;
       })
@@ -66,6 +61,14 @@ export function runVelopackStartup(
     return { firstRun, error: null };
   } catch (error) {
     return { firstRun, error: errorText(error) };
+  }
+}
+
+function runHook(name: string, hook: () => void): void {
+  try {
+    hook();
+  } catch (error) {
+    say(`velopack: the ${name} hook failed: ${errorText(error)}`);
   }
 }
 
