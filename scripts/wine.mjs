@@ -46,6 +46,8 @@ const env = {
   // Or Wine would offer to download .NET and a browser, and make menu entries.
   WINEDLLOVERRIDES: 'mscoree,mshtml,winemenubuilder.exe=',
   NODE_PATH: inWindows(modules),
+  // Every look at a file is slow here, and there are no links to follow.
+  NODE_OPTIONS: '--preserve-symlinks',
 };
 // Before the session goes, and with it the folder by which Wine finds its programs.
 process.prependListener('exit', () => {
@@ -55,7 +57,7 @@ process.prependListener('exit', () => {
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(1));
 
 const { buildInto } = await import('./build.mjs');
-await Promise.all([buildInto(path.join(out, 'src'), out), setUpWindows()]);
+await Promise.all([buildInto(path.join(out, 'src'), out).then(bundleWorker), setUpWindows()]);
 const filters = process.argv.slice(2);
 const files = readdirSync(path.join(out, 'test'), { recursive: true })
   .filter((file) => file.endsWith('.wine.js') && (filters.length === 0 || filters.some((part) => file.includes(part))))
@@ -102,6 +104,14 @@ function fetchPackages(packages) {
   }
   renameSync(growing, folder);
   return folder;
+}
+
+/** On a busy machine Wine takes longer to load its many modules than the self test waits for an answer. */
+async function bundleWorker() {
+  const { build } = await import('esbuild');
+  const file = path.join(out, 'src', 'core', 'worker', 'computeWorker.js');
+  const inPlace = { entryPoints: [file], outfile: file, allowOverwrite: true };
+  await build({ ...inPlace, bundle: true, format: 'esm', platform: 'node', sourcemap: 'linked' });
 }
 
 async function setUpWindows() {
