@@ -2,6 +2,7 @@ import { parseTime } from '../../shared/base/time.js';
 import { SYNTHETIC_MODEL } from '../../shared/pricing/modelPrices.js';
 import { keptText, messageText, type ParsedLine, type ParsedUsage } from '../agents/parsedLine.js';
 import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord } from '../agents/parseHelpers.js';
+import { untypedKind } from './untypedKind.js';
 
 /** Most bytes of a transcript are attachments and file histories: a text search drops them unparsed. */
 const RELEVANT_LINE = /"type"\s*:\s*"(?:user|assistant|summary|custom-title)"/;
@@ -23,15 +24,16 @@ export function parseTranscriptLine(line: string): ParsedLine | undefined {
   const message = asRecord(record?.['message']);
   if (record === undefined || message === undefined || (type !== 'user' && type !== 'assistant')) return undefined;
   const content = message['content'];
+  const text = messageText(content, ['text']);
   return {
     type,
     isSidechain: record['isSidechain'] === true,
-    isMeta: record['isMeta'] === true,
+    isMeta: record['isMeta'] === true || (type === 'user' && untypedKind(record, text ?? '') !== undefined),
     hasToolResult: Array.isArray(content) && content.some((block) => asRecord(block)?.['type'] === 'tool_result'),
     timestampMs: parseTime(record['timestamp']),
     sessionId: asString(record['sessionId']) || undefined,
     cwd: asString(record['cwd']) || undefined,
-    text: messageText(content, ['text']),
+    text,
     ...(type === 'assistant' ? readResponse(message) : {}),
   };
 }

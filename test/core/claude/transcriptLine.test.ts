@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { isRealUserPrompt } from '../../../src/core/agents/sessionAccumulator.js';
 import { parseTranscriptLine } from '../../../src/core/claude/transcriptLine.js';
 
 /** The fields that say something, as a test would write them. */
@@ -64,5 +65,22 @@ test('a line becomes what it says of the session', () => {
     ],
   ]) {
     assert.deepEqual(actual, expected);
+  }
+});
+
+test('a line that nobody typed for the agent is activity, and no prompt', () => {
+  for (const [content, isPrompt, more] of [
+    ['<div> is not centred', true],
+    ['All is well.', false, { isCompactSummary: true }],
+    ['This session is being continued from a previous conversation that ran out', false],
+    [[{ type: 'text', text: '[Request interrupted by user]' }], false],
+    ['[Request interrupted by user for tool use]', false],
+    ['<bash-input>ls</bash-input>', false],
+    ['<bash-stdout>a.txt</bash-stdout>', false],
+  ] as const) {
+    const line = parseTranscriptLine(
+      JSON.stringify({ type: 'user', timestamp: new Date(1000), message: { content }, ...more }),
+    );
+    assert.deepEqual([line?.timestampMs, line && isRealUserPrompt(line)], [1000, isPrompt], JSON.stringify(content));
   }
 });

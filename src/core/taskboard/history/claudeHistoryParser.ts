@@ -2,12 +2,12 @@ import { shorten } from '../../../shared/base/text.js';
 import { SYNTHETIC_MODEL } from '../../../shared/pricing/modelPrices.js';
 import type { BoardTurn } from '../../../shared/taskboard/board.js';
 import { asArray, asRecord, asText, type JsonRecord } from '../../agents/parseHelpers.js';
+import { untypedKind } from '../../claude/untypedKind.js';
 import { BackgroundTasks, isNotification } from './backgroundTasks.js';
 import {
   activeStep,
   blocksOfType,
   claudeToolLabel,
-  commandKind,
   isPlanTool,
   isStopRecord,
   type PlanStep,
@@ -35,8 +35,6 @@ import { TurnLog } from './turnLog.js';
 const CUT_OFF_RESULT = '[Tool call interrupted';
 /** Claude Code's own answer on reopening a session that was cut off. */
 const SYNTHETIC_NO_RESPONSE = 'No response requested.';
-const USER_INTERRUPT = '[Request interrupted by user';
-const COMPACT_SUMMARY = 'This session is being continued from a previous conversation';
 const TOOL_NAME = /^[A-Za-z_][\w.-]*$/;
 
 /** The facts that begin anew with every turn. */
@@ -200,7 +198,8 @@ export class ClaudeHistoryParser implements HistoryParser {
   #takeUserMessage(record: JsonRecord, content: unknown, at: number, id: string): void {
     const turn = this.#turn;
     const text = visibleText(content);
-    if (text.startsWith(USER_INTERRUPT)) {
+    const untyped = untypedKind(record, text);
+    if (untyped === 'interrupt') {
       this.#interrupt(at, `${id}-stop`);
       return;
     }
@@ -208,9 +207,9 @@ export class ClaudeHistoryParser implements HistoryParser {
     // Only the user takes up a turn that was cut off.
     if (text === '' || (notifies && turn.end === 'cutOff')) return;
     this.#firstUserMessage ||= shorten(text, TITLE_MAX);
-    if (record['isCompactSummary'] === true || text.startsWith(COMPACT_SUMMARY)) return;
+    if (untyped === 'digest') return;
 
-    const kind = notifies ? 'none' : commandKind(text);
+    const kind = notifies ? 'none' : untyped;
     if (kind === undefined) {
       this.#startTurn(at, true);
       return;

@@ -6,21 +6,6 @@ import { TITLE_MAX } from './sessionHistory.js';
 
 // What the single records of a Claude Code transcript mean.
 
-/** Whether a note about a command is a request to the agent, says that one was handled locally, or neither. */
-export type CommandKind = 'asks' | 'answered' | 'none';
-
-const COMMAND_TAGS: ReadonlyMap<string, CommandKind> = new Map([
-  ['command-name', 'asks'],
-  ['command-message', 'asks'],
-  ['command-args', 'asks'],
-  ['local-command-stdout', 'answered'],
-  ['bash-input', 'answered'],
-  ['bash-stdout', 'answered'],
-  ['bash-stderr', 'answered'],
-  ['local-command-caveat', 'none'],
-  ['artifact-content-authored-by-others', 'none'],
-]);
-
 const HIDDEN_BLOCKS: ReadonlySet<unknown> = new Set(['thinking', 'tool_use', 'tool_result']);
 
 /** The first match wins. */
@@ -41,11 +26,6 @@ export interface PlanStep {
 
 export function claudeToolLabel(name: string): ToolLabel {
   return TOOL_LABELS.find(([pattern]) => pattern.test(name))?.[1] ?? 'tool';
-}
-
-/** Undefined for an ordinary message. */
-export function commandKind(text: string): CommandKind | undefined {
-  return COMMAND_TAGS.get(/^\s*<([a-z-]+)/.exec(text)?.[1] ?? '');
 }
 
 /** What the user sees of a content, trimmed: no thinking, no tool calls and no results of them. */
