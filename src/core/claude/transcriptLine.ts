@@ -5,7 +5,7 @@ import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord } from '.
 import { untypedKind } from './untypedKind.js';
 
 /** Most bytes of a transcript are attachments and file histories: a text search drops them unparsed. */
-const RELEVANT_LINE = /"type"\s*:\s*"(?:user|assistant|summary|custom-title)"/;
+const RELEVANT_LINE = /"type"\s*:\s*"(?:user|assistant|summary|ai-title|custom-title)"/;
 
 const NO_FLAGS = { isSidechain: false, isMeta: false, hasToolResult: false };
 
@@ -13,9 +13,9 @@ const NO_FLAGS = { isSidechain: false, isMeta: false, hasToolResult: false };
 export function parseTranscriptLine(line: string): ParsedLine | undefined {
   const record = RELEVANT_LINE.test(line) ? parseJsonRecord(line) : undefined;
   const type = record?.['type'];
-  if (type === 'summary') {
-    const summary = readTitle(record?.['summary']);
-    return summary === undefined ? undefined : { type, ...NO_FLAGS, summary };
+  if (type === 'summary' || type === 'ai-title') {
+    const summary = readTitle(record?.[type === 'summary' ? 'summary' : 'aiTitle']);
+    return summary === undefined ? undefined : { type: 'summary', ...NO_FLAGS, summary };
   }
   if (type === 'custom-title') {
     const customTitle = readTitle(record?.['customTitle']);

@@ -25,6 +25,7 @@ test('a line becomes what it says of the session', () => {
     [parse({ type: 'custom-title', customTitle: '  ' }), undefined],
     [parse({ type: 'custom-title', customTitle: 'one\r\ntwo' }), { type: 'custom-title', customTitle: 'one' }],
     [parse({ type: 'summary', summary: 'about widgets' }), { type: 'summary', summary: 'about widgets' }],
+    [parse({ type: 'ai-title', aiTitle: 'about widgets' }), { type: 'summary', summary: 'about widgets' }],
     [
       parse({
         type: 'user',

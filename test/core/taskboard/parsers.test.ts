@@ -92,6 +92,17 @@ test("the result of a Claude Code turn is all that it said, under an id that the
   );
 });
 
+test('a Claude Code session is named by the user, else by the agent, else by its first message', () => {
+  const byAgent = (aiTitle: string) => ({ type: 'ai-title', aiTitle });
+  for (const [records, title] of [
+    [[ASKED, byAgent(' ')], 'Round the invoices'],
+    [[ASKED, byAgent('Invoices'), byAgent('Rounding'), byAgent('')], 'Rounding'],
+    [[ASKED, { type: 'custom-title', customTitle: 'Mine' }, byAgent('Rounding')], 'Mine'],
+  ] as const) {
+    assert.equal(parse(new ClaudeHistoryParser(), records)(0).title, title);
+  }
+});
+
 test('what a session keeps is bounded', () => {
   const steps = Array.from({ length: 40 }, (_, n) => [
     says(`${n}`.padEnd(7000, 'x')),

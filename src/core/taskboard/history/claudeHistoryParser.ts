@@ -76,6 +76,7 @@ export class ClaudeHistoryParser implements HistoryParser {
   #cwd = '';
   #model = '';
   #title = '';
+  #agentTitle = '';
   #firstUserMessage = '';
 
   record(record: JsonRecord, fallbackMs: number): void {
@@ -106,6 +107,9 @@ export class ClaudeHistoryParser implements HistoryParser {
         break;
       case 'attachment':
         this.#takeAttachment(asRecord(record['attachment']) ?? {});
+        break;
+      case 'ai-title':
+        this.#agentTitle = shorten(asText(record['aiTitle']).trim(), TITLE_MAX) || this.#agentTitle;
         break;
       case 'custom-title':
         this.#title = shorten(asText(record['customTitle']).trim(), TITLE_MAX) || this.#title;
@@ -146,7 +150,7 @@ export class ClaudeHistoryParser implements HistoryParser {
       sessionId: this.#sessionId,
       cwd: this.#cwd,
       model: this.#model,
-      title: this.#title || this.#firstUserMessage,
+      title: this.#title || this.#agentTitle || this.#firstUserMessage,
     };
   }
 
