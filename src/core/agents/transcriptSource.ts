@@ -63,6 +63,7 @@ export interface SubagentFolderListing {
   /** The folder was listed a second time at the same `mtimeMs`. */
   readonly confirmed: boolean;
   readonly names: readonly string[];
+  readonly folderNames: readonly string[];
 }
 
 /** The entries of a folder. A missing one has none; any other failure becomes a text and the listing goes on. */

@@ -29,8 +29,9 @@ export const CLAUDE_SOURCE: AgentTranscriptSource = {
 /**
  * Lists the transcripts below the projects folder, in the order of the listings:
  *
- *     <project slug>/<session id>.jsonl              the session's own transcript
- *     <project slug>/<session id>/subagents/*.jsonl  its subagents' runs
+ *     <project slug>/<session id>.jsonl                                    the session's own transcript
+ *     <project slug>/<session id>/subagents/*.jsonl                        its subagents' runs
+ *     <project slug>/<session id>/subagents/workflows/<run>/agent-*.jsonl  those that a workflow started
  */
 export async function listClaudeTranscripts(
   fs: FsPort,
@@ -40,6 +41,11 @@ export async function listClaudeTranscripts(
 ): Promise<TranscriptFile[]> {
   const transcripts: TranscriptFile[] = [];
   const subagentFolders = new Map<string, SubagentFolderListing>();
+  const list = async (folder: string) => {
+    const listing = await subagentListing(fs, folder, errors, cache);
+    if (listing !== undefined) subagentFolders.set(folder, listing);
+    return listing;
+  };
   for (const project of await listFolder(fs, projectsDir, errors)) {
     if (!project.isDirectory) continue;
     const projectSlug = project.name;
@@ -51,18 +57,30 @@ export async function listClaudeTranscripts(
         transcripts.push({ filePath: entryPath, sessionId, projectSlug, sidechain: false });
       }
       if (!entry.isDirectory) continue;
-      const folder = fs.path.join(entryPath, 'subagents');
-      const listing = await subagentListing(fs, folder, errors, cache);
-      if (listing === undefined) continue;
-      subagentFolders.set(folder, listing);
-      for (const name of listing.names) {
-        const filePath = fs.path.join(folder, name);
+      for (const filePath of await subagentPaths(fs, fs.path.join(entryPath, 'subagents'), list)) {
         transcripts.push({ filePath, sessionId: entry.name, projectSlug, sidechain: true });
       }
     }
   }
   if (cache !== undefined) cache.subagentFolders = subagentFolders;
   return transcripts;
+}
+
+async function subagentPaths(
+  fs: FsPort,
+  folder: string,
+  list: (folder: string) => Promise<SubagentFolderListing | undefined>,
+): Promise<string[]> {
+  const listing = await list(folder);
+  const paths = listing?.names.map((name) => fs.path.join(folder, name)) ?? [];
+  if (!listing?.folderNames.includes('workflows')) return paths;
+  const workflows = fs.path.join(folder, 'workflows');
+  for (const run of (await list(workflows))?.folderNames ?? []) {
+    for (const name of (await list(fs.path.join(workflows, run)))?.names ?? []) {
+      if (name.startsWith('agent-')) paths.push(fs.path.join(workflows, run, name));
+    }
+  }
+  return paths;
 }
 
 /** Most sessions never ran a subagent: a missing folder is no error. */
@@ -99,7 +117,9 @@ async function listSubagentFolder(
 
 async function readSubagentFolder(fs: FsPort, folder: string, mtimeMs: number): Promise<SubagentFolderListing> {
   const entries = await fs.readdir(folder);
-  return { mtimeMs, confirmed: false, names: entries.filter(isTranscript).map(({ name }) => name) };
+  const names = entries.filter(isTranscript).map(({ name }) => name);
+  const folderNames = entries.filter(({ isDirectory }) => isDirectory).map(({ name }) => name);
+  return { mtimeMs, confirmed: false, names, folderNames };
 }
 
 function isTranscript(entry: FsDirEntry): boolean {

@@ -9,7 +9,17 @@ import { tempFolder } from '../../support/tempFolder.js';
 
 test('the files of a session are its transcript and its subagents’, and nothing else', async (t) => {
   const projects = tempFolder(t);
-  for (const name of ['s.jsonl', 's/subagents/a.jsonl', 's/tool-results/x.jsonl', 'plain/notes.txt', 'odd/subagents']) {
+  const run = ['agent-b.jsonl', 'agent-b.meta.json', 'journal.jsonl'].map(
+    (name) => `s/subagents/workflows/wf_1/${name}`,
+  );
+  for (const name of [
+    's.jsonl',
+    's/subagents/a.jsonl',
+    's/tool-results/x.jsonl',
+    'plain/notes.txt',
+    'odd/subagents',
+    ...run,
+  ]) {
     mkdirSync(path.dirname(path.join(projects, 'demo', name)), { recursive: true });
     writeFileSync(path.join(projects, 'demo', name), '');
   }
@@ -22,10 +32,22 @@ test('the files of a session are its transcript and its subagents’, and nothin
     [
       { name: 'demo/s.jsonl', sessionId: 's', projectSlug: 'demo', sidechain: false },
       { name: 'demo/s/subagents/a.jsonl', sessionId: 's', projectSlug: 'demo', sidechain: true },
+      { name: 'demo/s/subagents/workflows/wf_1/agent-b.jsonl', sessionId: 's', projectSlug: 'demo', sidechain: true },
     ],
   );
   assert.deepEqual(await listClaudeTranscripts(localFs, path.join(projects, 'none'), errors), []);
   assert.deepEqual(errors, []);
+});
+
+test('a workflow’s new subagent is found although the folders above it did not change', async (t) => {
+  const projects = tempFolder(t);
+  const run = path.join(projects, 'demo', 's', 'subagents', 'workflows', 'wf_1');
+  mkdirSync(run, { recursive: true });
+  utimesSync(run, 1_000, 1_000);
+  const cache: TranscriptListingCache = {};
+  for (let i = 0; i < 3; i += 1) await listClaudeTranscripts(localFs, projects, [], cache);
+  writeFileSync(path.join(run, 'agent-a.jsonl'), '');
+  assert.equal((await listClaudeTranscripts(localFs, projects, [], cache)).length, 1);
 });
 
 test('a folder that cannot be listed is reported and does not hold up the others', async (t) => {

@@ -12,7 +12,7 @@ import type { HostAccess } from './hostAccess.js';
 
 /** The listing of each goes just deep enough to answer everything that its collector asks. */
 const AGENTS = {
-  claude: { source: CLAUDE_SOURCE, listing: { maxDepth: 4, prunes: ['tool-results'] } },
+  claude: { source: CLAUDE_SOURCE, listing: { maxDepth: 6, prunes: ['tool-results'] } },
   codex: { source: CODEX_SOURCE, listing: { maxDepth: 4 } },
   copilot: { source: COPILOT_SOURCE, listing: { maxDepth: 2 } },
 } as const;

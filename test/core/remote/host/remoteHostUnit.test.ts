@@ -83,6 +83,7 @@ test('a round without news costs one request per part and writes nothing', async
   machine.setTime(Date.now() + HOUR_MS);
   machine.talk('s', NOW_MS);
   machine.append('.claude/projects/app/s/tool-results/big');
+  machine.append('.claude/projects/app/s/subagents/workflows/wf_1/agent-a.jsonl', '{}\n');
   machine.append('.codex/sessions/2026/07/06/rollout-a.jsonl', '{}\n');
   machine.append('.copilot/session-state/a/events.jsonl', '{}\n');
   const round = () =>
