@@ -18,7 +18,7 @@ export function abridge(text: string, maxLength: number): string {
 
 /** A slice keeps the whole text alive, which may be megabytes; a title lives as long as the program. */
 function detached(slice: string): string {
-  return slice.split('').join('');
+  return structuredClone(slice);
 }
 
 /** Every run of white space as one blank, and none at the ends. */
