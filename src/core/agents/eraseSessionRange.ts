@@ -1,5 +1,6 @@
 import type { SessionState } from '../../shared/agents/session.js';
 import { HOUR_MS } from '../../shared/base/time.js';
+import { eraseMarks } from './lineMarks.js';
 import { subtractTotals } from './modelTotals.js';
 import { usageHourKeyToMs } from './usageHours.js';
 
@@ -22,7 +23,11 @@ export function eraseSessionRange(
 ): EraseResult {
   if (!(fromMs < untilMs)) return 'unchanged';
   const isInside = (time: number) => fromMs <= time && time < untilMs;
-  let changed = false;
+  let changed = eraseMarks(state, fromMs, untilMs);
+  if (state.copiedUntilMs !== undefined && isInside(state.copiedUntilMs)) {
+    delete state.copiedUntilMs;
+    changed = true;
+  }
 
   const firstPromptMs = state.promptTimes.reduce((first, time) => Math.min(first, time), Number.POSITIVE_INFINITY);
   if (state.firstPrompt !== undefined && isInside(firstPromptMs)) delete state.firstPrompt;

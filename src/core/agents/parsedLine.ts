@@ -14,7 +14,11 @@ export interface ParsedLine {
   readonly isMeta: boolean;
   readonly hasToolResult: boolean;
   readonly timestampMs?: number | undefined;
-  /** Carried for reference: the file decides the session, never its lines. */
+  /** Stays the same in every copy of the line. */
+  readonly lineId?: string | undefined;
+  /** A fork repeats the line of its origin, where it counts. */
+  readonly isCopy?: true | undefined;
+  /** The session it was written for. The file decides where it counts, never its lines. */
   readonly sessionId?: string | undefined;
   readonly cwd?: string | undefined;
   /** The start of the line's first text; on a user line what the user typed. */

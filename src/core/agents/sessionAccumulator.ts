@@ -72,6 +72,10 @@ export class SessionAccumulator {
       return;
     }
     if (state.project === '' && line.cwd) state.project = line.cwd;
+    if (line.isCopy) {
+      state.copiedUntilMs = Math.max(state.copiedUntilMs ?? 0, line.timestampMs ?? 0);
+      return;
+    }
     if (line.timestampMs !== undefined && !sidechain && line.activity !== false) {
       appendSecond(state.messageTimes, line.timestampMs);
       if (isRealUserPrompt(line)) {

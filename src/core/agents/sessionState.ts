@@ -1,7 +1,7 @@
 import type { HourUsage, PendingUsage, SessionState } from '../../shared/agents/session.js';
 import { emptyModelTotals } from '../../shared/agents/session.js';
 import { readModelTotals, readTotals } from './modelTotals.js';
-import { asRecord, asString } from './parseHelpers.js';
+import { asRecord, asString, asText, type JsonRecord } from './parseHelpers.js';
 
 /** 2 added the usage by hour, 3 the custom title. */
 export const SESSION_STATE_VERSION = 3;
@@ -43,6 +43,12 @@ export function ensureSessionState(raw: unknown, sessionId: string, projectSlug:
   for (const [hour, usage] of Object.entries(asRecord(stored['usageByHour']) ?? {})) {
     state.usageByHour[hour] = readHourUsage(usage);
   }
+  const storedMarks = asRecord(stored['lineMarks']);
+  if (storedMarks !== undefined) state.lineMarks = readLineMarks(storedMarks);
+  for (const field of ['unmarkedUntilMs', 'copiedUntilMs'] as const) {
+    const time = stored[field];
+    if (typeof time === 'number') state[field] = time;
+  }
   for (const field of ['customTitle', 'summary', 'firstPrompt', 'client'] as const) {
     const text = asString(stored[field]);
     if (text) state[field] = text;
@@ -64,6 +70,12 @@ export function storedStateVersion(raw: unknown): number {
 
 function readTimes(stored: unknown): number[] {
   return Array.isArray(stored) ? stored.filter((time) => typeof time === 'number') : [];
+}
+
+function readLineMarks(stored: JsonRecord): Record<string, string> {
+  const marks: Record<string, string> = Object.create(null);
+  for (const [hour, text] of Object.entries(stored)) marks[hour] = asText(text);
+  return marks;
 }
 
 function readPendingUsage(stored: unknown): PendingUsage {

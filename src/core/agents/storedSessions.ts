@@ -108,7 +108,8 @@ export function deleteSessionRange(
 
 /** The latest moment a state knows of, or null. Responses that may still grow do not count. */
 export function sessionLastActivityMs(state: Readonly<SessionState>): number | null {
-  let last = Number.NEGATIVE_INFINITY;
+  let last = state.copiedUntilMs ?? Number.NEGATIVE_INFINITY;
+  for (const hourKey in state.lineMarks) last = Math.max(last, usageHourKeyToMs(hourKey) ?? last);
   for (const time of state.messageTimes) last = Math.max(last, time);
   for (const time of state.promptTimes) last = Math.max(last, time);
   for (const hourKey of Object.keys(state.usageByHour)) {

@@ -6,6 +6,7 @@ import type { FsPort } from '../fs/fsPort.js';
 import type { SignalStore } from '../store/contract.js';
 import type { LineTailer } from '../tail/lineTailer.js';
 import type { AgentOptions } from './agentOptions.js';
+import { CopiedLines } from './copiedLines.js';
 import { readDeletedRanges } from './deletedRanges.js';
 import { deriveSession } from './deriveSession.js';
 import { eraseSessionRange } from './eraseSessionRange.js';
@@ -83,27 +84,52 @@ export class TranscriptScanner {
     return outdated;
   }
 
-  /** Reads the files in their order. What was read is stored at the end, and every few seconds until then. */
+  /** Reads the files session by session. What was read is stored at the end, and every few seconds until then. */
   async readFiles(files: readonly TranscriptFile[], counts: TranscriptScanCounts): Promise<void> {
-    const { clock, states, store } = this.#deps;
+    const { clock, source, states, store } = this.#deps;
     const sessions = new Map<string, SessionScan>();
+    const copies = new CopiedLines({
+      storedStates: () => states.all().map(({ state }) => state),
+      openStates: () => [...sessions.values()].flatMap(({ accumulator }) => accumulator?.state ?? []),
+      deletedRanges: () => readDeletedRanges(store, source),
+    });
+    const ordered = await this.#originsFirst(files);
     let storedMs = clock.now();
-    for (const file of files) {
-      const wasReplaced = await this.#readFile(file, sessions, counts);
+    for (const file of ordered) {
+      const wasReplaced = await this.#readFile(file, sessions, copies, counts);
       if (wasReplaced && states.stored(file.sessionId) !== undefined) {
         // Lines that were counted before came again, and a state cannot tell them from the rest.
         sessions.delete(file.sessionId);
         const sessionFiles = files.filter(({ sessionId }) => sessionId === file.sessionId);
         store.transaction(() => this.#rewind(file.sessionId, sessionFiles));
-        for (const each of sessionFiles) await this.#readFile(each, sessions, counts);
+        copies.forget();
+        for (const each of sessionFiles) await this.#readFile(each, sessions, copies, counts);
       } else if (Math.abs(clock.now() - storedMs) < COMMIT_EVERY_MS) {
         continue;
       }
       // After a rewind at once: the files of the session that are still to come must be found at their new positions.
       await this.#storeSessions(sessions);
+      copies.forget();
       storedMs = clock.now();
     }
     await this.#storeSessions(sessions);
+  }
+
+  /**
+   * What a fork shares with its origin goes to the one that is read first, and that had better be the origin: sessions
+   * that were read before come first, then the others in the order in which they were last written.
+   */
+  async #originsFirst(files: readonly TranscriptFile[]): Promise<TranscriptFile[]> {
+    const { fs, tailer } = this.#deps;
+    const sessions: { readonly files: readonly TranscriptFile[]; readonly rank: number }[] = [];
+    for (const sessionFiles of bySession(files).values()) {
+      const isKnown = sessionFiles.some(({ filePath }) => tailer.state(filePath) !== null);
+      const own = isKnown ? undefined : sessionFiles.find(({ sidechain }) => !sidechain);
+      // The read reports a file that fails.
+      const stat = own && (await fs.stat(own.filePath).catch(() => null));
+      sessions.push({ files: sessionFiles, rank: stat?.mtimeMs ?? 0 });
+    }
+    return sessions.sort((a, b) => a.rank - b.rank).flatMap((session) => session.files);
   }
 
   /**
@@ -113,12 +139,14 @@ export class TranscriptScanner {
   async #readFile(
     file: TranscriptFile,
     sessions: Map<string, SessionScan>,
+    copies: CopiedLines,
     counts: TranscriptScanCounts,
   ): Promise<boolean> {
     const { fs, options, source, store, tailer } = this.#deps;
     const session = sessions.get(file.sessionId) ?? { accumulator: null, commits: [] };
     const former = session.accumulator;
     let formerState: SessionState | null = null;
+    const sieve = copies.sieveFor(file, tailer.state(file.filePath) === null);
     let linesParsed = 0;
     let linesSkipped = 0;
     const addLine = (line: ParsedLine): void => {
@@ -130,7 +158,7 @@ export class TranscriptScanner {
         );
       }
       linesParsed += 1;
-      session.accumulator?.addLine(line, file);
+      session.accumulator?.addLine(sieve(line, session.accumulator.state), file);
     };
     try {
       const reader = source.openFile({ file, store, fs });
@@ -158,6 +186,7 @@ export class TranscriptScanner {
       return wasReplaced;
     } catch (error) {
       session.accumulator = formerState === null ? former : new SessionAccumulator(formerState, options);
+      copies.forget();
       counts.errors.push(`${file.filePath}: ${errorText(error)}`);
       return false;
     }

@@ -31,6 +31,7 @@ export function parseTranscriptLine(line: string): ParsedLine | undefined {
     isMeta: record['isMeta'] === true || (type === 'user' && untypedKind(record, text ?? '') !== undefined),
     hasToolResult: Array.isArray(content) && content.some((block) => asRecord(block)?.['type'] === 'tool_result'),
     timestampMs: parseTime(record['timestamp']),
+    lineId: asString(record['uuid']) || undefined,
     sessionId: asString(record['sessionId']) || undefined,
     cwd: asString(record['cwd']) || undefined,
     text,

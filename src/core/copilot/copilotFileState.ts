@@ -10,6 +10,8 @@ export interface CopilotFileState {
   cwd?: string | undefined;
   /** Which `workspace.yaml` was read last: its signature, `missing` or `gone`. */
   workspace?: string | undefined;
+  /** When the log began, as long as no line since then was read. */
+  startedMs?: number | undefined;
 }
 
 export function createCopilotFileState(): CopilotFileState {
@@ -20,10 +22,12 @@ export function createCopilotFileState(): CopilotFileState {
 export function readCopilotFileState(raw: unknown): CopilotFileState | undefined {
   const stored = asRecord(raw);
   if (stored?.['version'] !== COPILOT_FILE_STATE_VERSION) return undefined;
+  const startedMs = stored['startedMs'];
   return {
     version: COPILOT_FILE_STATE_VERSION,
     sessionId: asString(stored['sessionId']),
     cwd: asString(stored['cwd']),
     workspace: asString(stored['workspace']),
+    startedMs: typeof startedMs === 'number' ? startedMs : undefined,
   };
 }

@@ -30,6 +30,15 @@ interface LineOrigin {
 
 /** What a line of an event log says, or nothing for a line that is not used. Updates the log's state; never throws. */
 export function parseCopilotEventLine(line: string, state: CopilotFileState): ParsedLine | undefined {
+  const parsed = readEvent(line, state);
+  if (parsed?.timestampMs === undefined || state.startedMs === undefined) return parsed;
+  // The log of a fork begins with the lines of its origin. Behind them, an earlier time is a clock that was set back.
+  if (parsed.timestampMs < state.startedMs) return { ...parsed, isCopy: true };
+  state.startedMs = undefined;
+  return parsed;
+}
+
+function readEvent(line: string, state: CopilotFileState): ParsedLine | undefined {
   const headType = LINE_HEAD.exec(line)?.[1];
   if (headType !== undefined) {
     if (isActivity(headType)) {
@@ -48,6 +57,7 @@ export function parseCopilotEventLine(line: string, state: CopilotFileState): Pa
     case 'session.start':
       // The log is read from its first line, so what its workspace file said has to be read again as well.
       state.workspace = undefined;
+      state.startedMs ??= origin.timestampMs;
       state.sessionId = asString(data['sessionId']) ?? state.sessionId;
       return folderLine(state, origin, asRecord(data['context'])?.['cwd']);
     case 'session.resume':

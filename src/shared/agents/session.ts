@@ -93,6 +93,12 @@ export interface SessionState {
   subagentTokensByModel: ModelTotals;
   /** By UTC hour, such as `2026-09-15T08`. */
   usageByHour: Record<string, HourUsage>;
+  /** By UTC hour: what tells the lines that this session counted when a fork repeats them. */
+  lineMarks?: Record<string, string>;
+  /** Lines up to this time may have been counted without a mark. */
+  unmarkedUntilMs?: number;
+  /** The latest line that this session repeats of another. A fork that never goes on has no other time. */
+  copiedUntilMs?: number;
   customTitle?: string;
   summary?: string;
   firstPrompt?: string;

@@ -80,3 +80,26 @@ test('a session follows its metadata file, and loses its title only when the fil
   appendFileSync(path.join(folder, 'events.jsonl'), event('user.message', { content: 'next prompt' }));
   assert.equal(await titleAfterScan(), 'next prompt');
 });
+
+test('a fork counts nothing from before its start, and a clock that is set back later loses nothing', async (t) => {
+  const dir = tempFolder(t);
+  mkdirSync(path.join(dir, 'fork'));
+  const store = SqliteStore.open(':memory:');
+  t.after(() => store.close());
+  const event = (type: string, minute: number, data: object = {}) =>
+    `${JSON.stringify({ type, data, id: `e${minute}`, timestamp: new Date(minute * 60_000), parentId: null })}\n`;
+  const turn = (minute: number) =>
+    event('user.message', minute, { content: `at ${minute}` }) +
+    event('assistant.message', minute) +
+    event('session.usage_record', minute, { usage: { model: 'm', outputTokens: minute } });
+  const sumsAfter = async (text: string) => {
+    appendFileSync(path.join(dir, 'fork', 'events.jsonl'), text);
+    const copilot = new AgentCollector({ store, dir, source: COPILOT_SOURCE });
+    await copilot.scan();
+    const [session] = copilot.getSessions(0, Number.MAX_SAFE_INTEGER);
+    return session && [session.title, session.prompts.length, session.tokens['copilot/m']?.output];
+  };
+  assert.equal(await sumsAfter(event('session.start', 100) + turn(1)), undefined);
+  assert.deepEqual(await sumsAfter(turn(2) + turn(100)), ['at 100', 1, 100]);
+  assert.deepEqual(await sumsAfter(turn(50)), ['at 100', 2, 150]);
+});
