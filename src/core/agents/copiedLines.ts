@@ -19,6 +19,7 @@ export class CopiedLines {
   readonly #ownersByHour = new Map<string, Map<string, string>>();
   #deletedRanges: readonly DeletedRange[] | undefined;
   #stored: readonly Readonly<SessionState>[] | undefined;
+  #unmarked: readonly Readonly<SessionState>[] | undefined;
 
   constructor(
     private readonly known: {
@@ -33,11 +34,12 @@ export class CopiedLines {
   forget(): void {
     this.#ownersByHour.clear();
     this.#stored = undefined;
+    this.#unmarked = undefined;
   }
 
   /** For one read of one file. */
   sieveFor(file: TranscriptFile, isFirstRead: boolean): LineSieve {
-    const isUnmarkedCopy = isFirstRead ? unmarkedCopyTest(file, () => this.#states()) : () => false;
+    const isUnmarkedCopy = isFirstRead ? unmarkedCopyTest(file, () => this.#unmarkedStates()) : () => false;
     let copiedResponse: string | undefined;
     return (line, state) => {
       const { lineId, messageId, timestampMs: atMs, usage } = line;
@@ -73,7 +75,7 @@ export class CopiedLines {
     let owners = this.#ownersByHour.get(hourKey);
     if (owners === undefined) {
       owners = new Map();
-      for (const state of this.#states()) {
+      for (const state of this.#storedStates().concat(this.known.openStates())) {
         for (const mark of marksOfHour(state, hourKey)) owners.set(mark, state.sessionId);
       }
       this.#ownersByHour.set(hourKey, owners);
@@ -81,9 +83,14 @@ export class CopiedLines {
     return owners;
   }
 
-  #states(): readonly Readonly<SessionState>[] {
+  #unmarkedStates(): readonly Readonly<SessionState>[] {
+    this.#unmarked ??= this.#storedStates().filter((state) => isUnmarkedAt(state, 0));
+    return this.#unmarked;
+  }
+
+  #storedStates(): readonly Readonly<SessionState>[] {
     this.#stored ??= this.known.storedStates();
-    return this.#stored.concat(this.known.openStates());
+    return this.#stored;
   }
 }
 
