@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { closeSync, mkdirSync, mkdtempSync, openSync, rmSync, writeFileSync, writeSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -140,7 +141,8 @@ function writeTranscripts(projectsDir: string): void {
     const lines = exchange(i, sessionMs, i === 0 ? 6_000 : 40, i === 0 ? 900_000 : 180_000);
     if (i % 5 === 0) lines.push(...Array.from({ length: 10 }, () => attachment));
     mkdirSync(path.dirname(transcriptPath(projectsDir, i)), { recursive: true });
-    writeFileSync(transcriptPath(projectsDir, i), `${lines.join('\n')}\n`);
+    // A history lies on the disk. Else a commit of the import would wait while the system writes this gigabyte out.
+    writeFileSync(transcriptPath(projectsDir, i), `${lines.join('\n')}\n`, { flush: true });
   }
 }
 
@@ -157,7 +159,7 @@ function exchange(session: number, fromMs: number, prompts: number, everyMs: num
     return [
       { type: 'user', timestamp, cwd: `/work/project-${session % 40}`, message: { content: 'next step' } },
       { type: 'assistant', timestamp: new Date(timestamp.getTime() + 60_000), message },
-    ].map((line) => JSON.stringify(line));
+    ].map((line) => JSON.stringify({ ...line, uuid: randomUUID() }));
   }).flat();
 }
 

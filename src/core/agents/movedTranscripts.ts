@@ -1,7 +1,11 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { errorText } from '../../shared/base/text.js';
 import type { SignalStore } from '../store/contract.js';
 import type { LineTailer } from '../tail/lineTailer.js';
 import type { AgentTranscriptSource, TranscriptFile } from './transcriptSource.js';
+
+/** The first look at a file's position is a query, and a first scan meets thousands of files. */
+const POSITIONS_PER_TURN = 500;
 
 export interface MovedTranscriptsOptions {
   readonly store: SignalStore;
@@ -20,7 +24,11 @@ export async function followMovedTranscripts(
   options: MovedTranscriptsOptions,
 ): Promise<readonly TranscriptFile[]> {
   const { tailer } = options;
-  const unread = files.filter(({ filePath }) => tailer.state(filePath) === null);
+  const unread: TranscriptFile[] = [];
+  for (const [index, file] of files.entries()) {
+    if (index % POSITIONS_PER_TURN === POSITIONS_PER_TURN - 1) await nextTurn();
+    if (tailer.state(file.filePath) === null) unread.push(file);
+  }
   if (unread.length === 0) return files;
   const unlisted = unlistedByName(tailer.knownPaths(), files);
   const failed = new Set<TranscriptFile>();

@@ -20,8 +20,8 @@ import type { AgentTranscriptSource, TranscriptFile } from './transcriptSource.j
 /** A first import takes minutes: what was read until a quit or a crash must not be read again. */
 const COMMIT_EVERY_MS = 5_000;
 
-/** Work on the store gives the event loop back after this long. */
-const LONGEST_STRETCH_MS = 20;
+/** Work on the store gives the event loop back after this long. Its commit takes about as long again. */
+const LONGEST_STRETCH_MS = 10;
 
 export interface TranscriptScannerOptions {
   readonly store: SignalStore;
