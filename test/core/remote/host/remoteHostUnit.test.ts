@@ -31,6 +31,16 @@ test('without the history, and after a wipe, only what comes from then on is rec
   }
 });
 
+test('a fork on a host does not repeat its origin', async (t) => {
+  const { machine, unit, types } = hostUnit(t, { importHistory: true });
+  const prompt = { type: 'user', uuid: 'u', timestamp: new Date(NOW_MS), message: { content: 'hello' } };
+  for (const session of ['origin', 'fork']) {
+    machine.append(`.claude/projects/app/${session}.jsonl`, `${JSON.stringify(prompt)}\n`);
+    assert.equal((await unit.scanClaude()).claude?.linesParsed, 1);
+    assert.deepEqual(types(), { 'agent.block': 1 });
+  }
+});
+
 test('a seed with a file that fails is repeated in full', async (t) => {
   const { machine, unit, types } = hostUnit(t, { importHistory: false });
   machine.talk('s', NOW_MS - DAY_MS);
