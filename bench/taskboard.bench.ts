@@ -8,6 +8,7 @@ import { runInNewContext } from 'node:vm';
 import { localFs } from '../src/core/fs/localFs.js';
 import { ClaudeDesktopIndex } from '../src/core/taskboard/claudeDesktopIndex.js';
 import { describeToolCall } from '../src/core/taskboard/history/toolLines.js';
+import { ProcessLister } from '../src/core/taskboard/lister.js';
 import { TaskBoard } from '../src/core/taskboard/taskBoard.js';
 import { DAY_MS, MINUTE_MS } from '../src/shared/base/time.js';
 import type { BoardSnapshot } from '../src/shared/taskboard/board.js';
@@ -80,7 +81,7 @@ async function readIndex(): Promise<void> {
       JSON.stringify({ cliSessionId: uuid(number), more: 'x'.repeat(20_000) }),
     );
   }
-  const index = new ClaudeDesktopIndex(localFs, [root]);
+  const index = new ClaudeDesktopIndex(localFs, new ProcessLister(), [root]);
   let nowMs = 0;
   const read = () => {
     nowMs += MINUTE_MS;

@@ -1,9 +1,9 @@
 import path from 'node:path';
 import { asText, parseJsonRecord } from '../agents/parseHelpers.js';
-import { type FsDirEntry, type FsPort, readTextStart } from '../fs/fsPort.js';
+import { type FsPort, readTextStart } from '../fs/fsPort.js';
 import { type FileVersion, isSameVersion } from './history/historyReader.js';
 import { asMoment } from './history/sessionHistory.js';
-import { fileVersions } from './listing.js';
+import type { FolderEntry, Lister } from './lister.js';
 
 const DESKTOP_INDEX_TTL_MS = 15_000;
 const INDEX_FOLDER = 'claude-code-sessions';
@@ -34,6 +34,7 @@ export class ClaudeDesktopIndex {
   /** Without `roots`, those of this machine. */
   constructor(
     private readonly fs: FsPort,
+    private readonly lister: Lister,
     private readonly roots?: readonly string[],
   ) {}
 
@@ -41,9 +42,10 @@ export class ClaudeDesktopIndex {
   async sessions(nowMs: number): Promise<ReadonlyMap<string, DesktopSessionInfo>> {
     if (this.#last && Math.abs(nowMs - this.#last.atMs) < DESKTOP_INDEX_TTL_MS) return this.#last.sessions;
     const roots = this.roots ?? [...claudeDesktopIndexRoots(), ...(await this.#installationRoots())];
-    const paths = await Promise.all(roots.map((root) => this.#indexFiles(root)));
+    const versions = new Map<string, FileVersion | null>();
+    for (const root of roots) await this.#findFiles(root, versions);
     const files = new Map<string, IndexFile>();
-    for (const [file, version] of await fileVersions(paths.flat())) {
+    for (const [file, version] of versions) {
       const known = this.#files.get(file);
       // A file that is being written keeps what it said: an archived session must not flash up meanwhile.
       const current =
@@ -71,14 +73,13 @@ export class ClaudeDesktopIndex {
     return { version, info };
   }
 
-  async #indexFiles(folder: string): Promise<string[]> {
-    const found: string[][] = [];
-    for (const { name, isDirectory, isFile } of await this.#entries(folder)) {
-      if (isDirectory) found.push(await this.#indexFiles(path.join(folder, name)));
-      else if (isFile && name.endsWith('.json') && name !== 'scheduled-tasks.json')
-        found.push([path.join(folder, name)]);
+  /** Null for a file that cannot be looked at. */
+  async #findFiles(folder: string, versions: Map<string, FileVersion | null>): Promise<void> {
+    for (const entry of await this.#entries(folder)) {
+      const inside = path.join(folder, entry.name);
+      if (entry.kind === 'folder') await this.#findFiles(inside, versions);
+      else if (entry.name !== 'scheduled-tasks.json') versions.set(inside, entry.kind === 'file' ? entry : null);
     }
-    return found.flat();
   }
 
   /** On Windows the app from the store, and newer versions, have a folder for each installation. */
@@ -87,7 +88,7 @@ export class ClaudeDesktopIndex {
     if (!local) return [];
     const below = async (parent: string, pattern: RegExp, ...rest: string[]) =>
       (await this.#entries(path.join(local, parent)))
-        .filter(({ name, isDirectory }) => isDirectory && pattern.test(name))
+        .filter(({ name, kind }) => kind === 'folder' && pattern.test(name))
         .map(({ name }) => path.join(local, parent, name, ...rest, INDEX_FOLDER));
     return [
       ...(await below('Packages', /^Claude_/i, 'LocalCache', 'Roaming', 'Claude')),
@@ -96,8 +97,8 @@ export class ClaudeDesktopIndex {
   }
 
   /** Most of the places where the app could be do not exist. */
-  #entries(folder: string): Promise<readonly FsDirEntry[]> {
-    return this.fs.readdir(folder).catch(() => []);
+  #entries(folder: string): Promise<readonly FolderEntry[]> {
+    return this.lister.entries(folder, '.json').catch(() => []);
   }
 }
 

@@ -1,9 +1,10 @@
 import path from 'node:path';
 import { lastPathSegment } from '../../shared/attribution/paths.js';
-import { type FsPort, isMissing } from '../fs/fsPort.js';
+import { isMissing } from '../fs/fsPort.js';
 import type { DesktopSessionInfo } from './claudeDesktopIndex.js';
 import type { FileVersion } from './history/historyReader.js';
-import { APP_SCHEMES, fileVersions, type ListedSession, type Listing, UUID } from './listing.js';
+import type { Lister } from './lister.js';
+import { APP_SCHEMES, type ListedSession, type Listing, UUID } from './listing.js';
 
 const TRANSCRIPT_SUFFIX = '.jsonl';
 const CLAUDE_DESKTOP_ID = /^local_[\da-f-]{36}$/i;
@@ -12,28 +13,27 @@ type DesktopSessions = ReadonlyMap<string, DesktopSessionInfo>;
 
 /** The transcripts that changed since `cutoffMs`, without those of subagents. Rejects when the folder cannot be listed. */
 export async function listClaude(
-  fs: FsPort,
+  lister: Lister,
   projectsDir: string,
   cutoffMs: number,
   desktop: DesktopSessions,
 ): Promise<Listing> {
   const sessions: ListedSession[] = [];
   const gaps: string[] = [];
-  for (const project of await fs.readdir(projectsDir)) {
-    if (!project.isDirectory) continue;
+  for (const project of await lister.entries(projectsDir, TRANSCRIPT_SUFFIX)) {
+    if (project.kind !== 'folder') continue;
     const folder = path.join(projectsDir, project.name);
-    const entries = await fs.readdir(folder).catch((error) => {
+    const entries = await lister.entries(folder, TRANSCRIPT_SUFFIX).catch((error) => {
       if (!isMissing(error)) gaps.push(folder);
       return [];
     });
-    const files = entries
-      .filter(({ name, isFile }) => isFile && name.endsWith(TRANSCRIPT_SUFFIX))
+    for (const entry of entries) {
+      if (entry.kind === 'folder' || (entry.kind === 'file' && entry.mtimeMs < cutoffMs)) continue;
       // Reading a large archive only to drop it would be most of the cost.
-      .filter(({ name }) => !desktop.get(name.slice(0, -TRANSCRIPT_SUFFIX.length))?.archived)
-      .map(({ name }) => folder + path.sep + name);
-    for (const [file, version] of await fileVersions(files)) {
-      if (version === null) gaps.push(file);
-      else if (version.mtimeMs >= cutoffMs) sessions.push(listedTranscript(file, version, desktop));
+      if (desktop.get(entry.name.slice(0, -TRANSCRIPT_SUFFIX.length))?.archived) continue;
+      const file = folder + path.sep + entry.name;
+      if (entry.kind === 'file') sessions.push(listedTranscript(file, entry, desktop));
+      else gaps.push(file);
     }
   }
   return { sessions, gaps };

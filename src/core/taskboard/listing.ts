@@ -1,8 +1,5 @@
-import { statSync } from 'node:fs';
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import { shorten } from '../../shared/base/text.js';
 import type { BoardProvider, BoardTask, BoardTaskDetail } from '../../shared/taskboard/board.js';
-import { isMissing } from '../fs/fsPort.js';
 import type { FileVersion } from './history/historyReader.js';
 import type { SessionHistory } from './history/sessionHistory.js';
 
@@ -14,8 +11,6 @@ export const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
 export const APP_SCHEMES: Readonly<Record<BoardProvider, string>> = { claude: 'claude', codex: 'codex' };
 
 const PREVIEW_MAX = 500;
-/** The longest time for which status queries keep the recording waiting. */
-const STAT_SLICE_MS = 5;
 
 export interface Listing {
   readonly sessions: readonly ListedSession[];
@@ -59,26 +54,4 @@ export function toTask(
     canOpen,
     lastKnown: false,
   };
-}
-
-/**
- * Size and time of each file that still exists, null where they cannot be had. Asked synchronously in short slices:
- * awaited one by one, the thousands of a machine would cost twenty times as much at every poll.
- */
-export async function fileVersions(files: readonly string[]): Promise<Map<string, FileVersion | null>> {
-  const versions = new Map<string, FileVersion | null>();
-  let sliceEnd = performance.now() + STAT_SLICE_MS;
-  for (const file of files) {
-    try {
-      const { size, mtimeMs } = statSync(file);
-      versions.set(file, { size, mtimeMs });
-    } catch (error) {
-      if (!isMissing(error)) versions.set(file, null);
-    }
-    if (performance.now() > sliceEnd) {
-      await nextTurn();
-      sliceEnd = performance.now() + STAT_SLICE_MS;
-    }
-  }
-  return versions;
 }

@@ -19,6 +19,7 @@ import { CodexHistoryParser } from './history/codexHistoryParser.js';
 import { HistoryReader } from './history/historyReader.js';
 import { listClaude } from './listClaude.js';
 import { listCodex } from './listCodex.js';
+import { type Lister, ProcessLister } from './lister.js';
 import { type ListedSession, type Listing, toTask } from './listing.js';
 
 /** How long a complete list answers from memory. */
@@ -32,6 +33,7 @@ export interface TaskBoardOptions {
   /** Where Claude's desktop app keeps its index, in place of this machine's folders. */
   readonly desktopIndexRoots?: readonly string[];
   readonly fs?: FsPort;
+  readonly lister?: Lister;
 }
 
 interface RunningScan {
@@ -46,7 +48,7 @@ interface RunningScan {
 export class TaskBoard {
   readonly #now: () => number;
   readonly #firstAnswerMs: number;
-  readonly #fs: FsPort;
+  readonly #lister: Lister;
   readonly #desktopIndex: ClaudeDesktopIndex;
   readonly #readers: Readonly<Record<BoardProvider, HistoryReader>>;
   /** Every job that touches a session file: two reads of one file would feed its parser twice. */
@@ -59,11 +61,12 @@ export class TaskBoard {
     firstAnswerMs = FIRST_ANSWER_MS,
     desktopIndexRoots,
     fs = localFs,
+    lister = new ProcessLister(),
   }: TaskBoardOptions = {}) {
     this.#now = now;
     this.#firstAnswerMs = firstAnswerMs;
-    this.#fs = fs;
-    this.#desktopIndex = new ClaudeDesktopIndex(fs, desktopIndexRoots);
+    this.#lister = lister;
+    this.#desktopIndex = new ClaudeDesktopIndex(fs, lister, desktopIndexRoots);
     this.#readers = {
       claude: new HistoryReader(() => new ClaudeHistoryParser(), fs),
       codex: new HistoryReader(() => new CodexHistoryParser(), fs),
@@ -92,7 +95,8 @@ export class TaskBoard {
       const entry = this.#entry(id);
       if (!entry) return null;
       const { task, file } = entry;
-      const history = await this.#readers[task.provider].read(file, this.#now());
+      // On a drive that does not answer, the read would keep a thread from the collectors.
+      const history = task.lastKnown ? 'unreadable' : await this.#readers[task.provider].read(file, this.#now());
       if (history === 'gone') return null;
       if (history !== 'unreadable') return toTask(history, task);
       const completionMessage = task.completionPreview;
@@ -114,6 +118,7 @@ export class TaskBoard {
   /** Lets a read that is under way end with the file in hand. */
   stop(): void {
     if (this.#running) this.#running.scan.isAbandoned = true;
+    this.#lister.stop();
   }
 
   #listOf(key: string): BoardSnapshot | null {
@@ -172,9 +177,12 @@ export class TaskBoard {
       }
     };
     if (claudeProjectsDir !== null) {
-      await take('claude', listClaude(this.#fs, claudeProjectsDir, cutoffMs, await this.#desktopIndex.sessions(nowMs)));
+      await take(
+        'claude',
+        listClaude(this.#lister, claudeProjectsDir, cutoffMs, await this.#desktopIndex.sessions(nowMs)),
+      );
     }
-    if (codexHome !== null) await take('codex', listCodex(this.#fs, codexHome, cutoffMs));
+    if (codexHome !== null) await take('codex', listCodex(this.#lister, codexHome, cutoffMs));
     return { sessions, unseen };
   }
 

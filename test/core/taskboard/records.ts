@@ -1,3 +1,4 @@
+import Database from 'better-sqlite3';
 import type { JsonRecord } from '../../../src/core/agents/parseHelpers.js';
 import type { HistoryParser, SessionHistory } from '../../../src/core/taskboard/history/sessionHistory.js';
 
@@ -30,6 +31,13 @@ export const codex = {
   output: (id: string, output = 'ok') => codex.item('function_call_output', { call_id: id, output }),
   says: (text: string, phase: string) => codex.item('message', { role: 'assistant', phase, content: [{ text }] }),
 };
+
+/** A state database of Codex without a thread. */
+export function createCodexState(file: string): Database.Database {
+  return new Database(file).exec(
+    'CREATE TABLE threads (id, name, title, cwd, updated_at, rollout_path, model, project_id, archived, source)',
+  );
+}
 
 /** Feeds records a second apart; answers what the parser says some time after the last. */
 export function parse(parser: HistoryParser, records: readonly JsonRecord[]): (afterMs?: number) => SessionHistory {

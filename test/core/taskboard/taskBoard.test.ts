@@ -2,21 +2,21 @@ import assert from 'node:assert/strict';
 import { appendFileSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
-import Database from 'better-sqlite3';
 import type { JsonRecord } from '../../../src/core/agents/parseHelpers.js';
 import type { FsPort } from '../../../src/core/fs/fsPort.js';
 import { localFs } from '../../../src/core/fs/localFs.js';
 import { ClaudeHistoryParser } from '../../../src/core/taskboard/history/claudeHistoryParser.js';
 import { HistoryReader } from '../../../src/core/taskboard/history/historyReader.js';
+import { ProcessLister } from '../../../src/core/taskboard/lister.js';
 import { TaskBoard } from '../../../src/core/taskboard/taskBoard.js';
 import { DAY_MS } from '../../../src/shared/base/time.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
 import { tempFolder } from '../../support/tempFolder.js';
-import { claude, codex, jsonLines, START_MS, uuid } from './records.js';
+import { claude, codex, createCodexState, jsonLines, START_MS, uuid } from './records.js';
 
 type Watch = (target: string, offset?: number) => unknown;
 
-/** The machine's files, with a word from the test before each read and listing. */
+/** The machine's files, with a word from the test before each read. */
 function watchedFs(before: Watch): FsPort {
   return {
     path,
@@ -25,11 +25,19 @@ function watchedFs(before: Watch): FsPort {
       await before(file, offset);
       return localFs.read(file, offset, length);
     },
-    readdir: async (folder) => {
-      await before(folder);
-      return localFs.readdir(folder);
-    },
+    readdir: (folder) => localFs.readdir(folder),
   };
+}
+
+class WatchedLister extends ProcessLister {
+  constructor(private readonly before: Watch) {
+    super();
+  }
+
+  override async entries(folder: string, suffix: string) {
+    await this.before(folder);
+    return super.entries(folder, suffix);
+  }
 }
 
 function machine(t: TestContext, before: Watch = () => {}, firstAnswerMs = 60_000) {
@@ -37,7 +45,14 @@ function machine(t: TestContext, before: Watch = () => {}, firstAnswerMs = 60_00
   const clock = new FakeClock(START_MS);
   const sources = { claudeProjectsDir: path.join(home, 'projects'), codexHome: path.join(home, 'codex') };
   const desktopIndexRoots = [path.join(home, 'desktop')];
-  const board = new TaskBoard({ now: () => clock.now(), firstAnswerMs, desktopIndexRoots, fs: watchedFs(before) });
+  const board = new TaskBoard({
+    now: () => clock.now(),
+    firstAnswerMs,
+    desktopIndexRoots,
+    fs: watchedFs(before),
+    lister: new WatchedLister(before),
+  });
+  t.after(() => board.stop());
   const write = (name: string, text: string, ageMs = 0) => {
     const file = path.join(home, name);
     mkdirSync(path.dirname(file), { recursive: true });
@@ -174,9 +189,8 @@ test('a first read answers with the newest sessions, and gives way when the sett
 test('Codex threads come from the newest state database, which may be locked for a moment', async (t) => {
   const { board, write, poll } = machine(t);
   write('codex/state_9.sqlite', 'no database');
-  const db = new Database(write('codex/state_10.sqlite', ''));
+  const db = createCodexState(write('codex/state_10.sqlite', ''));
   t.after(() => db.close());
-  db.exec('CREATE TABLE threads (id, name, title, cwd, updated_at, rollout_path, model, project_id, archived, source)');
   const thread = (
     number: number,
     source: string,
