@@ -41,6 +41,7 @@ const JOB = [
 ];
 const FINISHED = 'idle completed finished';
 const UNANSWERED = 'idle cutOff unanswered';
+const STOPPED = 'idle interrupted interrupted';
 const WAITING = 'running completed waiting';
 
 test('a Claude Code session is in the state that its records and its silence say', () => {
@@ -65,7 +66,7 @@ test('a Claude Code session is in the state that its records and its silence say
       ['a closing question', [ASKED, calls('1', 'x__wrap_up', { ask: 'Ship?' }), DONE, DONE], `${FINISHED} Ship?`],
       ['a command', [ASKED, DONE, COMMAND], FINISHED, UNANSWERED],
       ['a local command', [ASKED, DONE, COMMAND, { type: 'system', subtype: 'local_command' }], FINISHED],
-      ['a stopped command', [DONE, COMMAND, user('[Request interrupted by user]')], 'idle interrupted interrupted'],
+      ['a stopped command', [DONE, COMMAND, user('[Request interrupted by user]')], STOPPED],
       ['a hook', [ASKED, DONE, { type: 'system', subtype: 'stop_hook_summary', stopReason: 'interrupt' }], FINISHED],
       ['a digest', [ASKED, DONE, user('So far', { isCompactSummary: true })], FINISHED],
       ['a closed app', [...CUT, user(NOTIFICATION)], 'idle cutOff cutOff'],
@@ -146,7 +147,7 @@ test('a Codex thread is in the state that its records and its silence say', () =
       ['an approval that nobody is asked for', [STARTED, never, ESCALATED], ...COMMAND_RUNS],
       ['a search for the setting', [STARTED, mention], ...COMMAND_RUNS],
       ['a question beside an approval', [STARTED, ESCALATED, INPUT], 'attention ask Which?'],
-      ['a stop', [STARTED, INPUT, codex.event('turn_aborted')], 'idle interrupted interrupted'],
+      ['a stop', [STARTED, INPUT, codex.event('turn_aborted')], STOPPED],
       ['an end', [STARTED, ESCALATED, codex.event('task_complete')], FINISHED],
       [
         'the end of another turn',
@@ -157,6 +158,22 @@ test('a Codex thread is in the state that its records and its silence say', () =
     ],
   );
   assert.equal(parse(new CodexHistoryParser(), [STARTED, ESCALATED])(2999).status, 'running');
+});
+
+test('a turn that the provider refused ends at once, with the error as its last words and without a result', () => {
+  const refused = { ...says('Out of credit', 'stop_sequence', '<synthetic>'), isApiErrorMessage: true };
+  const limit = codex.event('task_complete', { last_agent_message: null, error: { message: 'Out of credit' } });
+  for (const history of [
+    parse(new ClaudeHistoryParser(), [ASKED, calls('1', 'Read'), result('1'), refused])(),
+    parse(new ClaudeHistoryParser(), [...CUT, COMMAND, refused])(),
+    parse(new CodexHistoryParser(), [STARTED, codex.says('Looking', 'commentary'), limit])(),
+  ]) {
+    assert.deepEqual(
+      [stateOf(history), history.lastMessage, history.activity.at(-2)?.text, history.completionId],
+      [STOPPED, 'Out of credit', 'Out of credit', null],
+    );
+  }
+  assert.equal(stateOf(parse(new ClaudeHistoryParser(), [ASKED, refused, DONE])()), FINISHED);
 });
 
 test('of several commands, the reason of the one that is asked for now shows', () => {

@@ -225,7 +225,8 @@ export class ClaudeHistoryParser implements HistoryParser {
   #takeAnswer(record: JsonRecord, message: JsonRecord, at: number, id: string): void {
     const text = visibleText(asArray(message['content']));
     const { end, startedAt, pendingAskAt, pendingTurnAt } = this.#turn;
-    if (message['model'] !== SYNTHETIC_MODEL) {
+    const isRefusal = record['isApiErrorMessage'] === true;
+    if (isRefusal || message['model'] !== SYNTHETIC_MODEL) {
       if (pendingTurnAt > 0) this.#startTurn(pendingAskAt || pendingTurnAt, false);
     } else if (text === SYNTHETIC_NO_RESPONSE || end === 'cutOff') {
       if (end === null && (startedAt > 0 || this.#log.toolCalls.length > 0)) this.#cutOff(at, id);
@@ -236,7 +237,8 @@ export class ClaudeHistoryParser implements HistoryParser {
     if (this.#turn.end === 'cutOff') this.#turn.end = null;
     if (text !== '') this.#takeWords(text, at, id);
     for (const block of blocksOfType(message['content'], 'tool_use')) this.#takeToolCall(block, at, id);
-    if (record['isAbortedMidStream'] === true || message['stop_reason'] === 'aborted') this.#interrupt(at, id);
+    const isAborted = record['isAbortedMidStream'] === true || message['stop_reason'] === 'aborted';
+    if (isAborted || isRefusal) this.#interrupt(at, id);
     else if (message['stop_reason'] === 'end_turn') this.#complete(record, at);
   }
 

@@ -126,11 +126,11 @@ export class CodexHistoryParser implements HistoryParser {
         this.#startTurn(asText(event['turn_id']) || `turn-${this.#clock.ordinal}`, at);
         break;
       case 'task_complete':
-        this.#complete(record, event, at);
+        if (asRecord(event['error'])) this.#interrupt(event, at);
+        else this.#complete(record, event, at);
         break;
       case 'turn_aborted':
-        if (this.#endTurn(event, 'interrupted').isLatest) this.#log.step('interrupted');
-        this.#log.add('interrupted', 'interrupted', '', at, this.#eventId);
+        this.#interrupt(event, at);
         break;
       case 'item_completed':
         this.#takeCommandRun(asRecord(event['item']) ?? {});
@@ -178,6 +178,17 @@ export class CodexHistoryParser implements HistoryParser {
       this.#log.step('finished');
     }
     this.#log.addResult(message, at, completionId);
+  }
+
+  /** The user stopped the turn, or the provider refused it and says why. */
+  #interrupt(event: JsonRecord, at: number): void {
+    const error = asText(asRecord(event['error'])?.['message']).trim();
+    if (this.#endTurn(event, 'interrupted').isLatest) {
+      this.#lastMessage = shorten(error, MESSAGE_MAX) || this.#lastMessage;
+      this.#log.step('interrupted');
+    }
+    this.#log.add('progress', null, error, at, `${this.#eventId}-error`);
+    this.#log.add('interrupted', 'interrupted', '', at, this.#eventId);
   }
 
   #takeCommandRun({ type, command }: JsonRecord): void {
