@@ -44,7 +44,8 @@ const TOOL_LABELS: readonly (readonly [RegExp, ToolLabel])[] = [
 export class CodexHistoryParser implements HistoryParser {
   readonly #clock = new RecordClock();
   readonly #log = new TurnLog();
-  readonly #ends = new Map<string, 'completed' | 'interrupted'>();
+  /** Of every turn that was started or ended; null while it has no end. */
+  readonly #ends = new Map<string, BoardTurn['outcome']>();
   /** Of the turns without an end: their result, should the end bring none. */
   readonly #finalMessages = new Map<string, string>();
   /** By call without an output: the turn in which it asked. */
@@ -140,6 +141,7 @@ export class CodexHistoryParser implements HistoryParser {
 
   #startTurn(turnId: string, at: number): void {
     this.#turnId = turnId;
+    if (!this.#ends.has(turnId)) this.#ends.set(turnId, null);
     this.#pendingInputs.clear();
     this.#pendingApprovals.clear();
     this.#cellTargets.clear();
@@ -151,7 +153,10 @@ export class CodexHistoryParser implements HistoryParser {
   }
 
   #endTurn(event: JsonRecord, end: 'completed' | 'interrupted') {
-    const turnId = asText(event['turn_id']) || (this.#turnId ?? `turn-${this.#clock.ordinal}`);
+    const latest = this.#turnId ?? `turn-${this.#clock.ordinal}`;
+    const named = asText(event['turn_id']) || latest;
+    // A review starts under one id and ends under another.
+    const turnId = !this.#ends.has(named) && this.#ends.get(latest) === null ? latest : named;
     const finalMessage = this.#finalMessages.get(turnId) ?? '';
     this.#turnId ??= turnId;
     this.#ends.set(turnId, end);
