@@ -178,6 +178,12 @@ test('a turn that the provider refused ends at once, with the error as its last 
   assert.equal(stateOf(parse(new ClaudeHistoryParser(), [ASKED, refused, DONE])()), FINISHED);
 });
 
+test('the findings of a Codex review are its result', () => {
+  const findings = 'x'.repeat(4000);
+  const records = [STARTED, codex.says(findings, ''), codex.event('task_complete', { turn_id: 'review' })];
+  assert.equal(parse(new CodexHistoryParser(), records)().completionMessage, findings);
+});
+
 test('of several commands, the reason of the one that is asked for now shows', () => {
   const script = codex.script(
     '1',

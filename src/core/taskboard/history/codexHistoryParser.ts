@@ -59,6 +59,8 @@ export class CodexHistoryParser implements HistoryParser {
   /** Older rollouts have no such events, only the items. */
   #sawEventUserMessage = false;
   #lastMessage = '';
+  /** The same uncut, while its turn has no end. */
+  #wholeLastMessage = '';
   #question = '';
   #lastUserAt = 0;
   #startedAt = 0;
@@ -147,6 +149,7 @@ export class CodexHistoryParser implements HistoryParser {
     this.#cellTargets.clear();
     this.#question = '';
     this.#lastMessage = '';
+    this.#wholeLastMessage = '';
     this.#startedAt = at;
     this.#log.startTurn('started');
     this.#log.add('started', 'started', '', at, this.#eventId);
@@ -155,14 +158,17 @@ export class CodexHistoryParser implements HistoryParser {
   #endTurn(event: JsonRecord, end: 'completed' | 'interrupted') {
     const latest = this.#turnId ?? `turn-${this.#clock.ordinal}`;
     const named = asText(event['turn_id']) || latest;
-    // A review starts under one id and ends under another.
+    // A review starts under one id and ends under another, and nothing marks its findings as final.
     const turnId = !this.#ends.has(named) && this.#ends.get(latest) === null ? latest : named;
-    const finalMessage = this.#finalMessages.get(turnId) ?? '';
+    const finalMessage = this.#finalMessages.get(turnId) ?? (turnId === named ? '' : this.#wholeLastMessage);
     this.#turnId ??= turnId;
     this.#ends.set(turnId, end);
     this.#finalMessages.delete(turnId);
     const isLatest = turnId === this.#turnId;
-    if (isLatest) this.#pendingApprovals.clear();
+    if (isLatest) {
+      this.#pendingApprovals.clear();
+      this.#wholeLastMessage = '';
+    }
     return { turnId, finalMessage, isLatest };
   }
 
@@ -255,6 +261,7 @@ export class CodexHistoryParser implements HistoryParser {
     const text = contentText(message['content']).trim();
     const isFinal = FINAL_PHASES.includes(phase || channel);
     this.#lastMessage = shorten(text, MESSAGE_MAX) || this.#lastMessage;
+    this.#wholeLastMessage = text || this.#wholeLastMessage;
     if (isFinal && this.#turnId !== null) this.#finalMessages.set(this.#turnId, text);
     this.#log.now = isFinal ? { label: 'finishing', text: '' } : { label: null, text: this.#lastMessage };
     this.#log.add(isFinal ? 'result' : 'progress', null, text, at, asText(message['id']) || this.#eventId);
