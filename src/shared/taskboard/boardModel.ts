@@ -56,6 +56,11 @@ export function sessionAt(task: BoardTask): number {
   return Math.max(task.lastActivityAt, task.lastUserAt) || lastActivity(task);
 }
 
+/** The day of a session. One that a wrong clock has put ahead stands under today. */
+export function sessionDay(task: BoardTask, nowMs: number): string {
+  return dayKeyOf(Math.min(sessionAt(task), nowMs));
+}
+
 export function turnStart(task: BoardTask): number {
   return task.waiting?.since || task.startedAt || task.lastUserAt || lastActivity(task);
 }
@@ -157,8 +162,8 @@ export function countTasks(tasks: readonly BoardTask[], marks: BoardMarks): Boar
 }
 
 /** The newest days get a column each; where they do not all fit, one column gathers the others. */
-export function boardDays(tasks: readonly BoardTask[], columns: number, keepAtLeast = 1): BoardDays {
-  const days = [...Map.groupBy(tasks, (task) => dayKeyOf(sessionAt(task)))]
+export function boardDays(tasks: readonly BoardTask[], nowMs: number, columns: number, keepAtLeast = 1): BoardDays {
+  const days = [...Map.groupBy(tasks, (task) => sessionDay(task, nowMs))]
     .map(([key, ofDay]) => ({ key, tasks: ofDay }))
     .sort((a, b) => (a.key < b.key ? 1 : -1));
   const kept = days.length > columns ? Math.max(keepAtLeast, columns - 1) : days.length;

@@ -33,6 +33,7 @@ const CUT = [
   says('No response requested.', 'end_turn', '<synthetic>'),
 ];
 const QUESTION = calls('1', 'AskUserQuestion', { questions: [{ question: 'Which?' }] });
+const AHEAD = { timestamp: START_MS + 120 * MINUTE_MS };
 const JOB = [
   ASKED,
   calls('1', 'mcp__ccd_turn__update_plan', { items: [{ content: 'Review', status: 'pending' }] }),
@@ -75,6 +76,7 @@ test('a Claude Code session is in the state that its records and its silence say
       ['a reported job', [...JOB, DONE, { type: 'queue-operation', content: NOTIFICATION }], WAITING, FINISHED],
       ['a job beside a finished list', [...JOB, calls('3', 'update_plan', { done: [1] }), DONE], FINISHED],
       ['a job of an earlier turn', [...JOB, DONE, ...JOB.slice(0, 2), DONE], FINISHED],
+      ['a message after a clock that ran ahead', [ASKED, { ...DONE, ...AHEAD }, ASKED], 'running request', UNANSWERED],
       ['a time in microseconds', [ASKED, { ...calls('1', 'Bash'), timestamp: START_MS * 1000 }], 'unknown command'],
     ],
   );
@@ -140,6 +142,12 @@ test('a Codex thread is in the state that its records and its silence say', () =
     () => new CodexHistoryParser(),
     [
       ['no turn', [codex.says('Hello', 'commentary')], 'unknown'],
+      [
+        'a start after a clock that ran ahead',
+        [{ ...codex.event('task_complete'), ...AHEAD }, STARTED],
+        'running started',
+        'unknown started',
+      ],
       ['a start', [STARTED], 'running started', 'unknown started'],
       ['an open call', [STARTED, codex.calls('1', 'exec_command')], ...COMMAND_RUNS],
       ['an approval', [STARTED, ESCALATED], 'attention approval May I "push"?'],

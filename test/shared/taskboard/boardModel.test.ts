@@ -68,7 +68,7 @@ test('undoing a day leaves a session alone that was ticked anew', () => {
 test('the newest days keep a column, and the fullest get the free slots', () => {
   const tasks = [0, 1, 2, 3, 4].map((age) => answeredTask(`${age}`, AT - age * DAY_MS));
   const layout = (columns: number, keepAtLeast?: number) => {
-    const { older, days } = boardDays(tasks, columns, keepAtLeast);
+    const { older, days } = boardDays(tasks, AT, columns, keepAtLeast);
     return [older, ...days.map((day) => day.tasks)].map((column) => column.map(({ id }) => id).join(''));
   };
   assert.deepEqual(layout(3), ['234', '1', '0']);

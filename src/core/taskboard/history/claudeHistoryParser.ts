@@ -119,7 +119,7 @@ export class ClaudeHistoryParser implements HistoryParser {
 
   result(nowMs: number, fileMtimeMs: number): SessionHistory {
     const turn = this.#turn;
-    const latestMs = this.#clock.latestMs ?? fileMtimeMs;
+    const latestMs = this.#clock.latestMs(nowMs) ?? fileMtimeMs;
     const fresh = isFresh(nowMs, latestMs);
     // The app quit before the agent began: no record says so, only the silence.
     const unanswered = !fresh && ((turn.end === null && turn.unanswered) || turn.pendingAskAt > 0);

@@ -74,7 +74,7 @@ export class CodexHistoryParser implements HistoryParser {
 
   result(nowMs: number, fileMtimeMs: number): SessionHistory {
     const turnId = this.#turnId;
-    const latestMs = this.#clock.latestMs ?? fileMtimeMs;
+    const latestMs = this.#clock.latestMs(nowMs) ?? fileMtimeMs;
     const outcome = (turnId !== null && this.#ends.get(turnId)) || null;
     const asks = [...this.#pendingInputs.values()].includes(turnId);
     const approval = [...this.#pendingApprovals.values()].findLast(

@@ -57,14 +57,22 @@ export function completionIdOf(name: string, record: JsonRecord, message: string
 export class RecordClock {
   /** The number of the record in hand, from 1. */
   ordinal = 0;
-  latestMs: number | null = null;
+  #greatestMs: number | null = null;
+  #lastMs: number | null = null;
 
   /** Answers the time of the next record. */
   take(record: JsonRecord, fallbackMs: number): number {
     this.ordinal += 1;
     const at = recordTime(record);
-    if (at !== null) this.latestMs = Math.max(this.latestMs ?? 0, at);
-    return at ?? fallbackMs;
+    if (at === null) return fallbackMs;
+    this.#greatestMs = Math.max(this.#greatestMs ?? 0, at);
+    this.#lastMs = at;
+    return at;
+  }
+
+  /** Null while no record had a time. One from a clock that ran ahead must not hide those that followed it. */
+  latestMs(nowMs: number): number | null {
+    return this.#greatestMs !== null && isAhead(nowMs, this.#greatestMs) ? this.#lastMs : this.#greatestMs;
   }
 }
 
@@ -88,5 +96,9 @@ export function isWorking(nowMs: number, latestMs: number, openToolCalls: number
 
 /** A moment far ahead is not recent: one wrong clock would keep a session at work for ever. */
 export function isWithin(nowMs: number, atMs: number, spanMs: number): boolean {
-  return nowMs - atMs <= spanMs && atMs - nowMs <= FRESH_ACTIVITY_MS;
+  return nowMs - atMs <= spanMs && !isAhead(nowMs, atMs);
+}
+
+function isAhead(nowMs: number, atMs: number): boolean {
+  return atMs - nowMs > FRESH_ACTIVITY_MS;
 }

@@ -58,7 +58,7 @@ export class SessionTopics {
   #find(task: BoardTask, newestFirst: readonly TopicDay[]): FoundTopic {
     if (task.cwd === '') return null;
     const nowMs = this.now();
-    const at = sessionAt(task);
+    const at = Math.min(sessionAt(task), nowMs);
     const isRecent = nowMs - at < OWN_DAY_MS;
     this.#need(dayKeyOf(isRecent ? at : nowMs));
     let topic = (isRecent && this.#days.get(dayKeyOf(at))?.topicIn(task.cwd)) || null;

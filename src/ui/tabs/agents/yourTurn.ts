@@ -1,7 +1,7 @@
 import { dayKeyOf, formatCount } from '../../../shared/i18n/formatters.js';
 import { t } from '../../../shared/i18n/texts.js';
 import type { BoardTask } from '../../../shared/taskboard/board.js';
-import { boardDays, cardColumns, sessionAt } from '../../../shared/taskboard/boardModel.js';
+import { boardDays, cardColumns, sessionDay } from '../../../shared/taskboard/boardModel.js';
 import { append, el } from '../../shared/elements.js';
 import { keyedButton } from '../../shared/focusKeys.js';
 import { attachHint } from '../../shared/tooltip.js';
@@ -67,14 +67,11 @@ export function dayColumns(
   nowMs: number,
 ): DayColumn[] {
   const today = dayKeyOf(nowMs);
-  const todayOnlyRuns = running.length > 0 && !waiting.some((task) => dayKeyOf(sessionAt(task)) === today);
+  const todayOnlyRuns = running.length > 0 && !waiting.some((task) => sessionDay(task, nowMs) === today);
   const room = Math.max(2, fitting);
-  const { older, days } = todayOnlyRuns ? boardDays(waiting, room - 1, 0) : boardDays(waiting, room);
+  const { older, days } = todayOnlyRuns ? boardDays(waiting, nowMs, room - 1, 0) : boardDays(waiting, nowMs, room);
   const columns = days.map(({ key, tasks }) => ({ key, name: dayName(key, today), isToday: key === today, tasks }));
-  // A wrong clock can put so many days ahead that today has no column among them.
-  if (running.length > 0 && !columns.some(({ isToday }) => isToday)) {
-    columns.push({ key: today, name: GROUP_LABELS.today, isToday: true, tasks: [] });
-  }
+  if (todayOnlyRuns) columns.push({ key: today, name: GROUP_LABELS.today, isToday: true, tasks: [] });
   if (older.length > 0) columns.unshift({ key: 'older', name: GROUP_LABELS.older, isToday: false, tasks: older });
   return columns.map((column) => (column.isToday ? { ...column, tasks: [...running, ...column.tasks] } : column));
 }

@@ -27,6 +27,7 @@ test('the days share the width, and a today that only runs something takes one c
   assert.deepEqual(layout([1, 2, 3, 4, 5], [], 3), ['Älter 3,4,5', 'Mo 14.09. 2', 'Gestern 1']);
   assert.deepEqual(layout([1, 2, 3, 4, 5], running, 3), ['Älter 2,3,4,5', 'Gestern 1', 'Heute run']);
   assert.deepEqual(layout([0, 1, 2], running, 1), ['Älter 1,2', 'Heute run,0']);
+  assert.deepEqual(layout([-2, -1, 1], running, 2), ['Gestern 1', 'Heute run,-2,-1']);
 });
 
 test('a day is read once for its topics, and one that failed is left alone for five minutes', async () => {
