@@ -52,7 +52,8 @@ function listedTranscript(file: string, version: FileVersion, desktop: DesktopSe
     describe(history) {
       const sessionId = isNamed ? baseName : history.sessionId;
       const known = desktop.get(sessionId);
-      if (known?.archived || !UUID.test(sessionId)) return null;
+      const hasMoved = history.continuedIn !== '' && history.continuedIn !== sessionId;
+      if (known?.archived || hasMoved || !UUID.test(sessionId)) return null;
       const cwd = known?.cwd || history.cwd;
       const url =
         known && CLAUDE_DESKTOP_ID.test(known.desktopId)

@@ -38,7 +38,7 @@ export type SessionFacts = Pick<
 >;
 
 export function toTask(
-  { sessionId, ...history }: SessionHistory,
+  { sessionId, continuedIn, ...history }: SessionHistory,
   { id, provider, title, project, cwd, model, updatedAt, canOpen }: SessionFacts,
 ): BoardTaskDetail {
   return {

@@ -136,6 +136,21 @@ test('the board holds each Claude Code session of the last 30 days once, as the 
   assert.equal((await board.detail(`claude:${uuid(1)}`))?.activity.length, 2);
 });
 
+test('a session that was sent to the background leaves the board, unless it goes on', async (t) => {
+  const { session, poll } = machine(t);
+  const file = session(`a/${uuid(1)}`, 'Origin');
+  const copy = session(`a/${uuid(2)}`, 'Copy', 1000);
+  const titlesAfter = async (target: string, ...records: JsonRecord[]) => {
+    appendFileSync(target, jsonLines(records));
+    return (await poll()).tasks.map(({ title }) => title).sort();
+  };
+  const moved = { type: 'continued-in', continuedInSessionId: uuid(2) };
+  assert.deepEqual(await titlesAfter(file, moved, { type: 'last-prompt' }), ['Copy']);
+  assert.deepEqual(await titlesAfter(copy, moved), ['Copy']);
+  assert.deepEqual(await titlesAfter(file, claude.says('No response requested.', null, '<synthetic>')), ['Copy']);
+  assert.deepEqual(await titlesAfter(file, claude.user('Go on here')), ['Copy', 'Origin']);
+});
+
 test('what cannot be read keeps its sessions as last known, and what is deleted leaves', async (t) => {
   let locked: string | null = null;
   const { board, session, poll } = machine(t, (target) => {

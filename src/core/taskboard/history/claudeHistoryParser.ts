@@ -57,6 +57,7 @@ class Turn {
   /** A command or notification that opens the next turn if the agent responds to it, and its request if it made one. */
   pendingTurnAt = 0;
   pendingAskAt = 0;
+  continuedIn = '';
 
   constructor(
     readonly startedAt: number,
@@ -105,6 +106,9 @@ export class ClaudeHistoryParser implements HistoryParser {
       case 'queue-operation':
         this.#queueNotification(asText(record['content']));
         break;
+      case 'continued-in':
+        this.#turn.continuedIn = asText(record['continuedInSessionId']);
+        break;
       case 'attachment':
         this.#takeAttachment(asRecord(record['attachment']) ?? {});
         break;
@@ -147,6 +151,7 @@ export class ClaudeHistoryParser implements HistoryParser {
       toolCalls: this.#log.toolCalls,
       background: this.#background.list(),
       activity: this.#log.activity,
+      continuedIn: turn.continuedIn,
       sessionId: this.#sessionId,
       cwd: this.#cwd,
       model: this.#model,
@@ -234,6 +239,7 @@ export class ClaudeHistoryParser implements HistoryParser {
     }
 
     this.#turn.unanswered = false;
+    this.#turn.continuedIn = '';
     if (this.#turn.end === 'cutOff') this.#turn.end = null;
     if (text !== '') this.#takeWords(text, at, id);
     for (const block of blocksOfType(message['content'], 'tool_use')) this.#takeToolCall(block, at, id);

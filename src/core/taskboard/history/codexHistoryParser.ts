@@ -108,6 +108,7 @@ export class CodexHistoryParser implements HistoryParser {
       cwd: '',
       model: '',
       title: '',
+      continuedIn: '',
     };
   }
 

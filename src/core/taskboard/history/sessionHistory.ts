@@ -22,6 +22,8 @@ export interface SessionHistory extends BoardTurn, BoardLongParts {
   readonly cwd: string;
   readonly model: string;
   readonly title: string;
+  /** The session that has taken this one over; empty for none, and once this one goes on itself. */
+  readonly continuedIn: string;
 }
 
 /** Keeps what the records of one file say, never the records. No content makes it fail. */
