@@ -6,6 +6,7 @@ import {
   type BoardTask,
   LOOKBACK_DAYS,
 } from '../../shared/taskboard/board.js';
+import type { AgentProcess } from './history/sessionHistory.js';
 
 export interface BoardEntry {
   readonly file: string;
@@ -14,6 +15,7 @@ export interface BoardEntry {
   /** Opens the session in its desktop app. */
   readonly url: string | null;
   readonly task: BoardTask;
+  readonly living: AgentProcess | undefined;
 }
 
 /** What one read of both agents has found so far. */

@@ -1,7 +1,8 @@
 import path from 'node:path';
 import { lastPathSegment } from '../../shared/attribution/paths.js';
-import { isMissing } from '../fs/fsPort.js';
+import { type FsPort, isMissing } from '../fs/fsPort.js';
 import type { DesktopSessionInfo } from './claudeDesktopIndex.js';
+import { claudeProcesses } from './claudeProcesses.js';
 import type { FileVersion } from './history/historyReader.js';
 import type { Lister } from './lister.js';
 import { APP_SCHEMES, type ListedSession, type Listing, UUID } from './listing.js';
@@ -13,6 +14,7 @@ type DesktopSessions = ReadonlyMap<string, DesktopSessionInfo>;
 
 /** The transcripts that changed since `cutoffMs`, without those of subagents. Rejects when the folder cannot be listed. */
 export async function listClaude(
+  fs: FsPort,
   lister: Lister,
   projectsDir: string,
   cutoffMs: number,
@@ -20,7 +22,9 @@ export async function listClaude(
 ): Promise<Listing> {
   const sessions: ListedSession[] = [];
   const gaps: string[] = [];
-  for (const project of await lister.entries(projectsDir, TRANSCRIPT_SUFFIX)) {
+  const projects = await lister.entries(projectsDir, TRANSCRIPT_SUFFIX);
+  const processes = await claudeProcesses(fs, lister, projectsDir);
+  for (const project of projects) {
     if (project.kind !== 'folder') continue;
     const folder = path.join(projectsDir, project.name);
     const entries = await lister.entries(folder, TRANSCRIPT_SUFFIX).catch((error) => {
@@ -29,10 +33,12 @@ export async function listClaude(
     });
     for (const entry of entries) {
       if (entry.kind === 'folder' || (entry.kind === 'file' && entry.mtimeMs < cutoffMs)) continue;
+      const baseName = entry.name.slice(0, -TRANSCRIPT_SUFFIX.length);
       // Reading a large archive only to drop it would be most of the cost.
-      if (desktop.get(entry.name.slice(0, -TRANSCRIPT_SUFFIX.length))?.archived) continue;
+      if (desktop.get(baseName)?.archived) continue;
       const file = folder + path.sep + entry.name;
-      if (entry.kind === 'file') sessions.push(listedTranscript(file, entry, desktop));
+      if (entry.kind === 'file')
+        sessions.push({ ...listedTranscript(file, entry, desktop), living: processes.get(baseName) });
       else gaps.push(file);
     }
   }

@@ -1,7 +1,7 @@
 import { shorten } from '../../shared/base/text.js';
 import type { BoardProvider, BoardTask, BoardTaskDetail } from '../../shared/taskboard/board.js';
 import type { FileVersion } from './history/historyReader.js';
-import type { SessionHistory } from './history/sessionHistory.js';
+import type { AgentProcess, SessionHistory } from './history/sessionHistory.js';
 
 // What the listings of both agents have in common.
 
@@ -27,6 +27,7 @@ export interface ListedSession {
   /** When it last changed. */
   readonly atMs: number;
   readonly version?: FileVersion;
+  readonly living?: AgentProcess | undefined;
   /** Null for a session that does not belong on the board. */
   describe(history: SessionHistory): { readonly facts: SessionFacts; readonly url: string | null } | null;
 }

@@ -48,6 +48,7 @@ interface RunningScan {
 export class TaskBoard {
   readonly #now: () => number;
   readonly #firstAnswerMs: number;
+  readonly #fs: FsPort;
   readonly #lister: Lister;
   readonly #desktopIndex: ClaudeDesktopIndex;
   readonly #readers: Readonly<Record<BoardProvider, HistoryReader>>;
@@ -65,6 +66,7 @@ export class TaskBoard {
   }: TaskBoardOptions = {}) {
     this.#now = now;
     this.#firstAnswerMs = firstAnswerMs;
+    this.#fs = fs;
     this.#lister = lister;
     this.#desktopIndex = new ClaudeDesktopIndex(fs, lister, desktopIndexRoots);
     this.#readers = {
@@ -94,9 +96,11 @@ export class TaskBoard {
     return this.#inTurn(async () => {
       const entry = this.#entry(id);
       if (!entry) return null;
-      const { task, file } = entry;
+      const { task, file, living } = entry;
       // On a drive that does not answer, the read would keep a thread from the collectors.
-      const history = task.lastKnown ? 'unreadable' : await this.#readers[task.provider].read(file, this.#now());
+      const history = task.lastKnown
+        ? 'unreadable'
+        : await this.#readers[task.provider].read(file, this.#now(), undefined, living);
       if (history === 'gone') return null;
       if (history !== 'unreadable') return toTask(history, task);
       const completionMessage = task.completionPreview;
@@ -179,7 +183,7 @@ export class TaskBoard {
     if (claudeProjectsDir !== null) {
       await take(
         'claude',
-        listClaude(this.#lister, claudeProjectsDir, cutoffMs, await this.#desktopIndex.sessions(nowMs)),
+        listClaude(this.#fs, this.#lister, claudeProjectsDir, cutoffMs, await this.#desktopIndex.sessions(nowMs)),
       );
     }
     if (codexHome !== null) await take('codex', listCodex(this.#lister, codexHome, cutoffMs));
@@ -187,8 +191,8 @@ export class TaskBoard {
   }
 
   async #read(scan: BoardScan, listed: ListedSession, last: BoardEntry | undefined): Promise<void> {
-    const { provider, id, file, version } = listed;
-    const history = await this.#readers[provider].read(file, this.#now(), version);
+    const { provider, id, file, version, living } = listed;
+    const history = await this.#readers[provider].read(file, this.#now(), version, living);
     if (history === 'gone') return;
     if (history === 'unreadable') {
       if (last) scan.keepLast(last);
@@ -198,6 +202,12 @@ export class TaskBoard {
     }
     const session = listed.describe(history);
     if (session)
-      scan.add({ file, isNamed: id !== null, url: session.url, task: summaryOf(toTask(history, session.facts)) });
+      scan.add({
+        file,
+        living,
+        isNamed: id !== null,
+        url: session.url,
+        task: summaryOf(toTask(history, session.facts)),
+      });
   }
 }

@@ -106,6 +106,17 @@ test('a Claude Code session is named by the user, else by the agent, else by its
   }
 });
 
+test('while its process asks, a session shows a recorded question, and no other words in its place', () => {
+  const asking = (...records: JsonRecord[]) => {
+    const parser = new ClaudeHistoryParser();
+    parse(parser, records);
+    const history = parser.result(START_MS, 0, { asks: true, sinceMs: START_MS + MINUTE_MS });
+    return [stateOf(history), history.lastMessage, history.lastActivityAt - START_MS];
+  };
+  assert.deepEqual(asking(ASKED, says('Running it.'), calls('1', 'Bash')), ['attention ask', '', MINUTE_MS]);
+  assert.deepEqual(asking(ASKED, says('Tell me.'), QUESTION), ['attention ask Which?', 'Tell me.', 2000]);
+});
+
 test('what a session keeps is bounded', () => {
   const steps = Array.from({ length: 40 }, (_, n) => [
     says(`${n}`.padEnd(7000, 'x')),

@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import type { JsonRecord } from '../../../src/core/agents/parseHelpers.js';
 import type { HistoryParser, SessionHistory } from '../../../src/core/taskboard/history/sessionHistory.js';
+import type { BoardTurn } from '../../../src/shared/taskboard/board.js';
 
 export const START_MS = Date.UTC(2026, 8, 16, 9);
 
@@ -48,7 +49,7 @@ export function parse(parser: HistoryParser, records: readonly JsonRecord[]): (a
 }
 
 /** Status, outcome, step and question in one line. */
-export function stateOf({ status, outcome, now, question }: SessionHistory): string {
+export function stateOf({ status, outcome, now, question }: BoardTurn): string {
   return [status, outcome, now.label, question].filter(Boolean).join(' ');
 }
 

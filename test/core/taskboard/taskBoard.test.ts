@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
 import { appendFileSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import type { JsonRecord } from '../../../src/core/agents/parseHelpers.js';
@@ -9,10 +11,10 @@ import { ClaudeHistoryParser } from '../../../src/core/taskboard/history/claudeH
 import { HistoryReader } from '../../../src/core/taskboard/history/historyReader.js';
 import { ProcessLister } from '../../../src/core/taskboard/lister.js';
 import { TaskBoard } from '../../../src/core/taskboard/taskBoard.js';
-import { DAY_MS } from '../../../src/shared/base/time.js';
+import { DAY_MS, HOUR_MS } from '../../../src/shared/base/time.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
 import { tempFolder } from '../../support/tempFolder.js';
-import { claude, codex, createCodexState, jsonLines, START_MS, uuid } from './records.js';
+import { claude, codex, createCodexState, jsonLines, START_MS, stateOf, uuid } from './records.js';
 
 type Watch = (target: string, offset?: number) => unknown;
 
@@ -134,6 +136,35 @@ test('the board holds each Claude Code session of the last 30 days once, as the 
   assert.equal(board.openUrl(`claude:${uuid(2)}`), `claude://code/continue?session=local_${uuid(9)}`);
   assert.ok(!('activity' in (tasks[0] ?? {})));
   assert.equal((await board.detail(`claude:${uuid(1)}`))?.activity.length, 2);
+});
+
+test('a living Claude Code process tells that its session asks, and that it was not closed', async (t) => {
+  const { board, write, poll } = machine(t);
+  const id = `claude:${uuid(1)}`;
+  write(`projects/a/${uuid(1)}.jsonl`, jsonLines([claude.user('Ask me')], START_MS - HOUR_MS));
+  const [asks, closed, quiet] = ['attention ask', 'idle cutOff unanswered', 'unknown request'];
+  const waiting = { pid: process.pid, sessionId: uuid(1), status: 'waiting', waitingFor: 'input needed' };
+  const cases: readonly (readonly [string, JsonRecord, string, sinceBootMs?: number])[] = [
+    ['a question', {}, asks],
+    ['a permission', { waitingFor: 'permission prompt' }, asks],
+    ['a menu that the user opened', { waitingFor: 'dialog open' }, quiet],
+    ['a long thought', { status: 'busy' }, quiet],
+    ['another session', { sessionId: uuid(2) }, closed],
+    ['a killed process', { pid: spawnSync(process.execPath, ['-v']).pid }, closed],
+    ['no process id', { pid: 0 }, closed],
+    ['a process id from before the boot', {}, closed, -HOUR_MS],
+  ];
+  for (const [name, different, state, sinceBootMs = os.uptime() * 1000] of cases) {
+    const file = write('sessions/1.json', JSON.stringify({ ...waiting, ...different }));
+    const written = new Date(Date.now() - os.uptime() * 1000 + sinceBootMs);
+    utimesSync(file, written, written);
+    const shown = [(await poll()).tasks[0], await board.detail(id)];
+    assert.deepEqual(
+      shown.map((task) => task && stateOf(task)),
+      [state, state],
+      name,
+    );
+  }
 });
 
 test('a session that was sent to the background leaves the board, unless it goes on', async (t) => {

@@ -15,6 +15,7 @@ import {
   visibleText,
 } from './claudeRecords.js';
 import {
+  type AgentProcess,
   completionIdOf,
   type HistoryParser,
   isFresh,
@@ -121,12 +122,27 @@ export class ClaudeHistoryParser implements HistoryParser {
     }
   }
 
-  result(nowMs: number, fileMtimeMs: number): SessionHistory {
+  result(nowMs: number, fileMtimeMs: number, living?: AgentProcess): SessionHistory {
+    const history = this.#recorded(nowMs, fileMtimeMs, living !== undefined);
+    if (!living?.asks || history.status === 'attention') return history;
+    // In a terminal a question is recorded only with its answer, and the words before it must not pass for it.
+    return {
+      ...history,
+      status: 'attention',
+      now: { label: 'ask', text: '' },
+      waiting: null,
+      question: '',
+      lastMessage: '',
+      lastActivityAt: Math.max(history.lastActivityAt, living.sinceMs),
+    };
+  }
+
+  #recorded(nowMs: number, fileMtimeMs: number, isAlive: boolean): SessionHistory {
     const turn = this.#turn;
     const latestMs = this.#clock.latestMs(nowMs) ?? fileMtimeMs;
     const fresh = isFresh(nowMs, latestMs);
     // The app quit before the agent began: no record says so, only the silence.
-    const unanswered = !fresh && ((turn.end === null && turn.unanswered) || turn.pendingAskAt > 0);
+    const unanswered = !fresh && !isAlive && ((turn.end === null && turn.unanswered) || turn.pendingAskAt > 0);
     const waiting = unanswered ? null : this.#waiting(nowMs, fresh);
     const outcome = unanswered ? 'cutOff' : turn.end;
     let status = outcome === null ? this.#openStatus(nowMs, latestMs) : 'idle';

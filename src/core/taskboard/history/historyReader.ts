@@ -1,7 +1,7 @@
 import { parseJsonRecord } from '../../agents/parseHelpers.js';
 import { type FsPort, type FsStat, isMissing } from '../../fs/fsPort.js';
 import { DEFAULT_MAX_LINE_BYTES, LineSplitter } from '../../tail/lineSplitter.js';
-import type { HistoryParser, SessionHistory } from './sessionHistory.js';
+import type { AgentProcess, HistoryParser, SessionHistory } from './sessionHistory.js';
 
 /** Parsed in a few milliseconds; between two chunks the recording has its turn. */
 const CHUNK_BYTES = 1024 * 1024;
@@ -27,7 +27,12 @@ export class HistoryReader {
   ) {}
 
   /** `listed` is the file as a listing has just seen it, which spares an unchanged file a second look. */
-  async read(file: string, nowMs: number, listed?: FileVersion): Promise<SessionHistory | 'gone' | 'unreadable'> {
+  async read(
+    file: string,
+    nowMs: number,
+    listed?: FileVersion,
+    living?: AgentProcess,
+  ): Promise<SessionHistory | 'gone' | 'unreadable'> {
     if (!listed || !isSameVersion(listed, this.#files.get(file)?.version)) {
       try {
         const stat = await this.fs.stat(file);
@@ -40,7 +45,7 @@ export class HistoryReader {
       }
     }
     const state = this.#files.get(file);
-    return state?.parser && state.version ? state.parser.result(nowMs, state.version.mtimeMs) : 'unreadable';
+    return state?.parser && state.version ? state.parser.result(nowMs, state.version.mtimeMs, living) : 'unreadable';
   }
 
   /** Forgets every other file. */

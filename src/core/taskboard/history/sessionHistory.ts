@@ -26,12 +26,20 @@ export interface SessionHistory extends BoardTurn, BoardLongParts {
   readonly continuedIn: string;
 }
 
+/** What the living process of a session says of itself. */
+export interface AgentProcess {
+  /** It has a question or a request for a permission on its screen. */
+  readonly asks: boolean;
+  /** Since when it is in this state; 0 for unknown. */
+  readonly sinceMs: number;
+}
+
 /** Keeps what the records of one file say, never the records. No content makes it fail. */
 export interface HistoryParser {
   /** In the order of the file. `fallbackMs` is the time of a record that carries none. */
   record(record: JsonRecord, fallbackMs: number): void;
   /** Decides what depends on the clock: a session goes quiet while its file stays the same. Changes nothing. */
-  result(nowMs: number, fileMtimeMs: number): SessionHistory;
+  result(nowMs: number, fileMtimeMs: number, living?: AgentProcess): SessionHistory;
 }
 
 /** The latest result of a session. It outlives the start of the next turn. */
