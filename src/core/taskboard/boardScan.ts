@@ -1,3 +1,4 @@
+import { errorText } from '../../shared/base/text.js';
 import {
   type BoardProvider,
   type BoardSnapshot,
@@ -6,7 +7,13 @@ import {
   type BoardTask,
   LOOKBACK_DAYS,
 } from '../../shared/taskboard/board.js';
+import { errorCode } from '../fs/fsPort.js';
+import { formatFields } from '../log/logFields.js';
+import { redactPaths } from '../log/redactPaths.js';
 import type { AgentProcess } from './history/sessionHistory.js';
+
+/** The message behind such a code adds nothing but the path. */
+const SYSTEM_ERROR = /^E[A-Z]+$/;
 
 export interface BoardEntry {
   readonly file: string;
@@ -23,6 +30,8 @@ export class BoardScan {
   readonly key: string;
   readonly failed = new Set<BoardProvider>();
   readonly unreadable = new Set<string>();
+  /** Why something could not be read, as lines of the log. */
+  readonly causes = new Set<string>();
   hasGaps = false;
   done = 0;
   total = 0;
@@ -44,6 +53,12 @@ export class BoardScan {
   keepLast(entry: BoardEntry): void {
     this.add({ ...entry, task: { ...entry.task, lastKnown: true } });
     this.unreadable.add(entry.task.id);
+  }
+
+  noteCause(agent: BoardProvider, unreadable: 'all' | 'some', failure: unknown): void {
+    const code = errorCode(failure) ?? '';
+    const cause = SYSTEM_ERROR.test(code) ? code : redactPaths(errorText(failure));
+    this.causes.add(formatFields({ agent, unreadable, cause }));
   }
 
   entry(id: string): BoardEntry | undefined {

@@ -21,14 +21,14 @@ export async function listClaude(
   desktop: DesktopSessions,
 ): Promise<Listing> {
   const sessions: ListedSession[] = [];
-  const gaps: string[] = [];
+  const gaps = new Map<string, unknown>();
   const projects = await lister.entries(projectsDir, TRANSCRIPT_SUFFIX);
   const processes = await claudeProcesses(fs, lister, projectsDir);
   for (const project of projects) {
     if (project.kind !== 'folder') continue;
     const folder = path.join(projectsDir, project.name);
     const entries = await lister.entries(folder, TRANSCRIPT_SUFFIX).catch((error) => {
-      if (!isMissing(error)) gaps.push(folder);
+      if (!isMissing(error)) gaps.set(folder, error);
       return [];
     });
     for (const entry of entries) {
@@ -39,7 +39,7 @@ export async function listClaude(
       const file = folder + path.sep + entry.name;
       if (entry.kind === 'file')
         sessions.push({ ...listedTranscript(file, entry, desktop), living: processes.get(baseName) });
-      else gaps.push(file);
+      else gaps.set(file, entry.failure);
     }
   }
   return { sessions, gaps };

@@ -9,7 +9,7 @@ import { APP_SCHEMES, type ListedSession, type Listing, UUID } from './listing.j
 /** The threads that changed since `cutoffMs`. Rejects when Codex's state database cannot be read. */
 export async function listCodex(lister: Lister, codexHome: string, cutoffMs: number): Promise<Listing> {
   const threads = (await lister.codexThreads(codexHome, cutoffMs)).map(listedThread);
-  return { sessions: threads.filter(({ id, file }) => UUID.test(id) && file !== ''), gaps: [] };
+  return { sessions: threads.filter(({ id, file }) => UUID.test(id) && file !== ''), gaps: new Map() };
 }
 
 function listedThread(row: JsonRecord): ListedSession & { id: string } {

@@ -14,8 +14,8 @@ const PREVIEW_MAX = 500;
 
 export interface Listing {
   readonly sessions: readonly ListedSession[];
-  /** Files and folders that exist and could not be looked at. */
-  readonly gaps: readonly string[];
+  /** Files and folders that exist and could not be looked at, each with its failure. */
+  readonly gaps: ReadonlyMap<string, unknown>;
 }
 
 /** A session file before it is read. */

@@ -10,7 +10,7 @@ import {
   LOOKBACK_DAYS,
   summaryOf,
 } from '../../shared/taskboard/board.js';
-import type { FsPort } from '../fs/fsPort.js';
+import { type FsPort, isMissing } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 import { type BoardEntry, BoardScan, sourcesKey } from './boardScan.js';
 import { ClaudeDesktopIndex } from './claudeDesktopIndex.js';
@@ -34,6 +34,8 @@ export interface TaskBoardOptions {
   readonly desktopIndexRoots?: readonly string[];
   readonly fs?: FsPort;
   readonly lister?: Lister;
+  /** Hears why something cannot be read, once for as long as the cause stays. */
+  readonly warn?: (message: string) => void;
 }
 
 interface RunningScan {
@@ -50,6 +52,7 @@ export class TaskBoard {
   readonly #firstAnswerMs: number;
   readonly #fs: FsPort;
   readonly #lister: Lister;
+  readonly #warn: (message: string) => void;
   readonly #desktopIndex: ClaudeDesktopIndex;
   readonly #readers: Readonly<Record<BoardProvider, HistoryReader>>;
   /** Every job that touches a session file: two reads of one file would feed its parser twice. */
@@ -63,11 +66,13 @@ export class TaskBoard {
     desktopIndexRoots,
     fs = localFs,
     lister = new ProcessLister(),
+    warn = () => {},
   }: TaskBoardOptions = {}) {
     this.#now = now;
     this.#firstAnswerMs = firstAnswerMs;
     this.#fs = fs;
     this.#lister = lister;
+    this.#warn = warn;
     this.#desktopIndex = new ClaudeDesktopIndex(fs, lister, desktopIndexRoots);
     this.#readers = {
       claude: new HistoryReader(() => new ClaudeHistoryParser(), fs),
@@ -99,10 +104,10 @@ export class TaskBoard {
       const { task, file, living } = entry;
       // On a drive that does not answer, the read would keep a thread from the collectors.
       const history = task.lastKnown
-        ? 'unreadable'
+        ? null
         : await this.#readers[task.provider].read(file, this.#now(), undefined, living);
       if (history === 'gone') return null;
-      if (history !== 'unreadable') return toTask(history, task);
+      if (history && !(history instanceof Error)) return toTask(history, task);
       const completionMessage = task.completionPreview;
       return {
         ...task,
@@ -148,13 +153,17 @@ export class TaskBoard {
       if (scan.isAbandoned) return;
       if (!scan.failed.has(listed.provider)) {
         // What makes no sense in one session is most likely a new format, and so holds for all of that agent.
-        await this.#inTurn(() => this.#read(scan, listed, lastByFile.get(listed.file))).catch(() =>
-          scan.failed.add(listed.provider),
-        );
+        await this.#inTurn(() => this.#read(scan, listed, lastByFile.get(listed.file))).catch((error) => {
+          scan.failed.add(listed.provider);
+          scan.noteCause(listed.provider, 'all', error);
+        });
       }
       scan.done += 1;
     }
     for (const entry of unseen) scan.keepLast(entry);
+    for (const cause of scan.isAbandoned ? [] : scan.causes) {
+      if (!this.#last?.scan.causes.has(cause)) this.#warn(cause);
+    }
     this.#last = { scan, list: scan.snapshot(this.#now(), true) };
   }
 
@@ -168,16 +177,16 @@ export class TaskBoard {
     const take = async (provider: BoardProvider, listing: Promise<Listing>) => {
       try {
         const { sessions: listed, gaps } = await listing;
-        const hidden = [...lastByFile.values()].filter(({ file }) =>
-          gaps.some((gap) => gap === file || gap === path.dirname(file)),
-        );
+        const hidden = [...lastByFile.values()].filter(({ file }) => gaps.has(file) || gaps.has(path.dirname(file)));
         this.#readers[provider].retain(new Set([...listed, ...hidden].map(({ file }) => file)));
         sessions = sessions.concat(listed);
         unseen = unseen.concat(hidden);
-        scan.hasGaps ||= gaps.length > 0;
-      } catch {
-        // The answer says that this agent could not be read; that it is not installed is the usual reason.
+        scan.hasGaps ||= gaps.size > 0;
+        for (const failure of gaps.values()) scan.noteCause(provider, 'some', failure);
+      } catch (error) {
         scan.failed.add(provider);
+        // That an agent is not installed is nothing to warn of.
+        if (!isMissing(error)) scan.noteCause(provider, 'all', error);
       }
     };
     if (claudeProjectsDir !== null) {
@@ -194,7 +203,8 @@ export class TaskBoard {
     const { provider, id, file, version, living } = listed;
     const history = await this.#readers[provider].read(file, this.#now(), version, living);
     if (history === 'gone') return;
-    if (history === 'unreadable') {
+    if (history instanceof Error) {
+      scan.noteCause(provider, 'some', history);
       if (last) scan.keepLast(last);
       else if (id !== null) scan.unreadable.add(id);
       else scan.hasGaps = true;

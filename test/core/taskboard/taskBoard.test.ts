@@ -47,7 +47,9 @@ function machine(t: TestContext, before: Watch = () => {}, firstAnswerMs = 60_00
   const clock = new FakeClock(START_MS);
   const sources = { claudeProjectsDir: path.join(home, 'projects'), codexHome: path.join(home, 'codex') };
   const desktopIndexRoots = [path.join(home, 'desktop')];
+  const warnings: string[] = [];
   const board = new TaskBoard({
+    warn: (message) => warnings.push(message),
     now: () => clock.now(),
     firstAnswerMs,
     desktopIndexRoots,
@@ -72,7 +74,7 @@ function machine(t: TestContext, before: Watch = () => {}, firstAnswerMs = 60_00
     clock.advance(3000);
     return board.snapshot(sources);
   };
-  return { board, sources, write, session, poll };
+  return { board, sources, write, session, poll, warnings };
 }
 
 test('every record is fed once: across half a line, a failed read and a file that was cut', async (t) => {
@@ -93,17 +95,18 @@ test('every record is fed once: across half a line, a failed read and a file tha
   );
   const fed = async () => {
     const answer = await reader.read(file, 0);
-    return [...seen.splice(0), ...(typeof answer === 'string' ? [answer] : [])];
+    if (answer instanceof Error) seen.push(answer.message);
+    return [...seen.splice(0), ...(answer === 'gone' ? [answer] : [])];
   };
   assert.deepEqual(await fed(), ['gone']);
   writeFileSync(file, '\uFEFF{"n":1}\r\n\n[2]\nno JSON\n{"n":');
   assert.deepEqual(await fed(), [1]);
   appendFileSync(file, `2}\n{"n":3,"long":"${'ä'.repeat(600_000)}"}\n`);
-  assert.deepEqual(await fed(), [2, 'unreadable']);
+  assert.deepEqual(await fed(), [2, 'locked']);
   assert.deepEqual(await fed(), [3]);
   writeFileSync(file, '{"n":4}\n{"n":"bad"}\n');
-  assert.deepEqual(await fed(), [4, 'bad', 'unreadable']);
-  assert.deepEqual(await fed(), ['unreadable']);
+  assert.deepEqual(await fed(), [4, 'bad', 'the parser failed']);
+  assert.deepEqual(await fed(), ['the parser failed']);
   writeFileSync(file, '{"n":5}\n');
   assert.deepEqual(await fed(), [5]);
 });
@@ -205,6 +208,28 @@ test('what cannot be read keeps its sessions as last known, and what is deleted 
   rmSync(file);
   assert.equal(await board.detail(id), null);
   assert.deepEqual(await state(), [[], [], false]);
+});
+
+test('the cause of a failure is told once and without a path, and a missing agent is none', async (t) => {
+  let failure: { target: string; code?: string } | null = null;
+  const { write, session, poll, warnings } = machine(t, (target) => {
+    if (target === failure?.target) throw Object.assign(new Error(`cannot read '${target}'`), failure);
+  });
+  const told = async () => {
+    await poll();
+    await poll();
+    return warnings.splice(0);
+  };
+  assert.deepEqual(await told(), []);
+  write('codex/config.toml', '');
+  assert.deepEqual(await told(), []);
+  createCodexState(write('codex/state_5.sqlite', '')).exec('ALTER TABLE threads DROP COLUMN model').close();
+  assert.deepEqual(await told(), ['agent=codex unreadable=all cause="no such column: model"']);
+  const file = session(`Kunde/${uuid(1)}`, 'Invoices');
+  failure = { target: path.dirname(file), code: 'EACCES' };
+  assert.deepEqual(await told(), ['agent=claude unreadable=some cause=EACCES']);
+  failure = { target: file };
+  assert.deepEqual(await told(), [`agent=claude unreadable=some cause="cannot read '<path>'"`]);
 });
 
 test('a first read answers with the newest sessions, and gives way when the settings change', async (t) => {

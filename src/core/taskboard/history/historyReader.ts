@@ -13,8 +13,9 @@ interface FileState {
   version: FileVersion | null;
   /** Just after the last line that the parser has seen. */
   offset: number;
-  /** Null after it failed: it has taken part of a record. */
-  parser: HistoryParser | null;
+  readonly parser: HistoryParser;
+  /** Of the parser, which is then of no use: it has taken part of a record. */
+  failure?: Error;
 }
 
 /** Feeds each session file to a parser of its own, every byte once. Two reads of one file must not overlap. */
@@ -32,20 +33,21 @@ export class HistoryReader {
     nowMs: number,
     listed?: FileVersion,
     living?: AgentProcess,
-  ): Promise<SessionHistory | 'gone' | 'unreadable'> {
+  ): Promise<SessionHistory | 'gone' | Error> {
     if (!listed || !isSameVersion(listed, this.#files.get(file)?.version)) {
       try {
         const stat = await this.fs.stat(file);
         if (stat === null) return this.#gone(file);
         // Opening a pipe would never return.
-        if (!stat.isFile) return 'unreadable';
+        if (!stat.isFile) return new Error('not a regular file');
         await this.#catchUp(file, stat);
       } catch (error) {
-        return isMissing(error) ? this.#gone(file) : 'unreadable';
+        return isMissing(error) ? this.#gone(file) : asError(error);
       }
     }
     const state = this.#files.get(file);
-    return state?.parser && state.version ? state.parser.result(nowMs, state.version.mtimeMs, living) : 'unreadable';
+    if (!state?.version) return new Error('not read to its end');
+    return state.failure ?? state.parser.result(nowMs, state.version.mtimeMs, living);
   }
 
   /** Forgets every other file. */
@@ -64,15 +66,15 @@ export class HistoryReader {
   async #catchUp(file: string, version: FileVersion): Promise<void> {
     const known = this.#files.get(file);
     if (isSameVersion(version, known?.version)) return;
-    const state =
-      known?.parser && version.size >= known.offset ? known : { version: null, offset: 0, parser: this.makeParser() };
+    const goesOn = known && !known.failure && version.size >= known.offset;
+    const state: FileState = goesOn ? known : { version: null, offset: 0, parser: this.makeParser() };
     this.#files.set(file, state);
 
     const splitter = new LineSplitter(state.offset, DEFAULT_MAX_LINE_BYTES, (line) => {
       const record = parseJsonRecord(line.trim());
-      if (record) state.parser?.record(record, version.mtimeMs);
+      if (record) state.parser.record(record, version.mtimeMs);
     });
-    while (state.parser && splitter.position < version.size) {
+    while (!state.failure && splitter.position < version.size) {
       const chunk = await this.fs.read(
         file,
         splitter.position,
@@ -81,14 +83,18 @@ export class HistoryReader {
       if (chunk.length === 0) throw new Error('the file shrank while it was read');
       try {
         splitter.push(chunk);
-      } catch {
+      } catch (error) {
         // The same bytes would fail again: the file counts as unreadable until it has changed.
-        state.parser = null;
+        state.failure = asError(error);
       }
       state.offset = splitter.consumed;
     }
     state.version = version;
   }
+}
+
+function asError(thrown: unknown): Error {
+  return thrown instanceof Error ? thrown : new Error(String(thrown));
 }
 
 export function isSameVersion(a: FileVersion, b: FileVersion | null | undefined): boolean {
