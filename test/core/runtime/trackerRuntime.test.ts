@@ -287,6 +287,18 @@ test('a commit is recorded and served to the paired calendar', async (t) => {
   );
 });
 
+test("why the agents' usage cannot be computed is logged once for each cause", async (t) => {
+  const machine = new TestMachine(t);
+  const log = new TrackerLog({ path: path.join(machine.userDataPath, 'tracker.log') });
+  const runtime = await machine.start({ log });
+  for (const cause of ['locked', 'locked', 'damaged']) {
+    const query = t.mock.method(runtime.store, 'queryRange', () => assert.fail(cause));
+    assert.throws(() => runtime.agentUsageReports([{ beginMs: 0, endMs: 1 }], [['model']]));
+    query.mock.restore();
+  }
+  assert.deepEqual(readFileSync(log.path, 'utf8').match(/(?<=WARN {2}usage ).*/g), ['locked', 'damaged']);
+});
+
 test('a repository that fails is logged without any part of its name', async (t) => {
   const machine = new TestMachine(t);
   const repo = GitRepo.create(path.join(machine.userDataPath, 'repos', "Kunde O'Hara GmbH"), machine.clock.now());
