@@ -90,4 +90,5 @@ export const AGENTS_SCENES: readonly Scene[] = [
   scene('done', (nowMs) => boardOf(nowMs, fullBoard(nowMs).tasks.slice(14)), 'group:done', 'read:s13', 'task:s13'),
   scene('reading', (nowMs) => boardOf(nowMs, [], { loading: { done: 0, total: 1240 } })),
   scene('none', (nowMs) => boardOf(nowMs, [], { sources: UNAVAILABLE })),
+  scene('gaps', (nowMs) => boardOf(nowMs, [], { hasGaps: true })),
 ];

@@ -213,8 +213,8 @@ export class AgentsTab implements Area {
     return this.#feed.snapshot?.tasks.find(({ id }) => id === this.#pane.selectedId);
   }
 
-  #listContent(snapshot: BoardSnapshot): (HTMLElement | null)[] {
-    const { tasks, loading, lookbackDays } = snapshot;
+  #listContent(snapshot: BoardSnapshot): (HTMLElement | null | false)[] {
+    const { tasks, loading, lookbackDays, hasGaps } = snapshot;
     const draw = this.#draw();
     const groups = groupTasks(tasks, draw.marks, draw.nowMs);
     const undo = this.#undo;
@@ -231,7 +231,7 @@ export class AgentsTab implements Area {
       loading && busyView(loading, false),
       problem,
       ...gapNotices(snapshot),
-      tasks.length > 0 ? buildYourTurn(turn, draw) : noSessionsNotice(lookbackDays),
+      tasks.length > 0 ? buildYourTurn(turn, draw) : !hasGaps && noSessionsNotice(lookbackDays),
       buildDone(groups, draw),
       privacyNote(),
     ];

@@ -41,8 +41,8 @@ export class BoardFeed {
     this.#loadsOut += 1;
     try {
       await this.#ask();
-      const { tasks, sources, loading } = this.snapshot ?? {};
-      const signature = JSON.stringify([tasks, sources, loading, this.error]);
+      const { tasks, sources, loading, unreadable, hasGaps } = this.snapshot ?? {};
+      const signature = JSON.stringify([tasks, sources, loading, unreadable, hasGaps, this.error]);
       const hasChanged = force || signature !== this.#signature;
       this.#signature = signature;
       await this.onLoaded(hasChanged);

@@ -6,6 +6,11 @@ import { decoration, warning } from './pieces.js';
 
 // What the area says about the list as a whole.
 
+const HAS_GAPS = {
+  de: 'Einige Sitzungen konnten gerade nicht gelesen werden, etwa weil ihr Ordner gesperrt ist oder sein Laufwerk nicht antwortet. Sie fehlen hier, bis sie wieder lesbar sind.',
+  en: 'Some sessions could not be read just now, for example because their folder is locked or its drive does not answer. They are missing here until they can be read.',
+};
+
 export function errorBanner(text: string): HTMLElement {
   const banner = el('div', 'banner is-error', text);
   banner.role = 'alert';
@@ -24,7 +29,7 @@ export function busyView(loading: BoardSnapshot['loading'], isAlone: boolean): H
 }
 
 /** What is switched off or cannot be read, so that an empty board is not taken for the whole truth. */
-export function gapNotices({ sources, unreadable }: BoardSnapshot): HTMLElement[] {
+export function gapNotices({ sources, unreadable, hasGaps }: BoardSnapshot): HTMLElement[] {
   const notices = sources
     .filter(({ state }) => state === 'unavailable')
     .map(({ provider }) => {
@@ -45,6 +50,7 @@ export function gapNotices({ sources, unreadable }: BoardSnapshot): HTMLElement[
   }
   // No live region: it would be read out with every drawing.
   if (unreadable.length > 0) notices.push(el('p', 'agents-notice', unreadableText(unreadable.length)));
+  else if (hasGaps) notices.push(el('p', 'agents-notice', t(HAS_GAPS)));
   return notices;
 }
 

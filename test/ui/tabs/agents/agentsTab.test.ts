@@ -131,6 +131,14 @@ test('marks are forgotten only against a list that misses nothing', async () => 
   await page.until(() => localStorage.getItem('novlet.agents.marks')?.startsWith('{"read":{}'));
 });
 
+test('a board with a gap does not claim that there are no sessions', async () => {
+  await open();
+  assert.match((await textOf(page, '.agents-main > .empty')) ?? '', /^Keine Sitzungen/);
+  await poll(boardOf(NOW_MS, [], { hasGaps: true }));
+  assert.match((await textOf(page, '.agents-main')) ?? '', /^Einige Sitzungen konnten gerade nicht gelesen werden/);
+  assert.ok(!(await textOf(page, '.agents-main > .empty')));
+});
+
 test('news wait for a click that has begun, and for text that is selected', async () => {
   await open(A, ASKS);
   const { x, y } = await page.run(() =>
