@@ -41,13 +41,20 @@ export interface FetchedDetail {
   readonly error: string | null;
 }
 
+/** What "Letztes Ergebnis" shows. */
+export interface ShownResult {
+  readonly text: string;
+  readonly isCut: boolean;
+}
+
 /** Everything but the whole result and the timeline comes from the list's session, which is new with every poll. */
 export function detailContent(
   task: BoardTask,
   fetched: FetchedDetail,
   draw: BoardDraw,
   close: () => void,
-): HTMLElement[] {
+  resultView: (result: ShownResult) => HTMLElement,
+): { readonly head: HTMLElement; readonly parts: readonly HTMLElement[] } {
   const { detail, error } = fetched;
   const { marks, nowMs, openProblem } = draw;
   const kind = rowKind(task, marks);
@@ -58,8 +65,7 @@ export function detailContent(
   title.id = DETAIL_TITLE_ID;
   attachHint(title, titleOf(task), { whenTruncated: title });
   const facts = [task.model, task.cwd].filter(Boolean).join(' · ');
-  const body = append(
-    el('div', 'agents-detail-body'),
+  const parts = [
     append(
       el('div', 'agents-detail-state'),
       stateWord(task, kind, turnOf(task, marks) === 'you'),
@@ -72,12 +78,15 @@ export function detailContent(
     (task.lastKnown || detail?.lastKnown === true) && warning(t(LAST_KNOWN)),
     (task.status !== 'idle' || kind === 'asks') &&
       part(t({ de: 'Jetzt', en: 'Now' }), el('p', 'agents-now is-selectable', nowText(task, kind))),
-    resultPart(task, detail),
+    resultView({
+      text: detail?.completionMessage ?? task.completionPreview,
+      isCut: detail?.completionTruncated === true,
+    }),
     task.background.length > 0 && backgroundPart(task, nowMs),
     part(t({ de: 'Verlauf', en: 'Timeline' }), timeline(fetched)),
     facts !== '' && el('p', 'hint is-selectable', facts),
-  );
-  return [append(el('div', 'agents-detail-head'), title, closeButton), body];
+  ].filter((shown) => shown !== false);
+  return { head: append(el('div', 'agents-detail-head'), title, closeButton), parts };
 }
 
 function factsLine(task: BoardTask, nowMs: number): HTMLElement {
@@ -123,14 +132,13 @@ function nowText({ provider, question, status, now }: BoardTask, kind: RowKind):
   return now.text || t({ de: 'Keine Aktivität aufgezeichnet.', en: 'No activity recorded.' });
 }
 
-function resultPart(task: BoardTask, detail: BoardTaskDetail | null): HTMLElement {
+export function resultPart({ text, isCut }: ShownResult): HTMLElement {
   const heading = t({ de: 'Letztes Ergebnis', en: 'Last result' });
-  const result = detail?.completionMessage ?? task.completionPreview;
-  if (result.trim() === '')
+  if (text.trim() === '')
     return part(heading, hint({ de: 'Noch kein abgeschlossenes Ergebnis.', en: 'No finished result yet.' }));
   return append(
-    part(heading, answerView(result, 'agents-result')),
-    detail?.completionTruncated === true &&
+    part(heading, answerView(text, 'agents-result')),
+    isCut &&
       hint({
         de: 'Gekürzt; das ganze Ergebnis steht in der Sitzung.',
         en: 'Shortened; the whole result is in the session.',

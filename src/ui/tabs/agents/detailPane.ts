@@ -5,7 +5,7 @@ import { focusByKey, focusedKey } from '../../shared/focusKeys.js';
 import { buildPaneSplitter } from '../../shared/paneSplitter.js';
 import { readStoredNumber, writeStored } from '../../shared/storage.js';
 import type { BoardDraw } from './boardDraw.js';
-import { DETAIL_TITLE_ID, detailContent, type FetchedDetail } from './detailContent.js';
+import { DETAIL_TITLE_ID, detailContent, type FetchedDetail, resultPart, type ShownResult } from './detailContent.js';
 
 const WIDTH_KEY = 'novlet.agents.paneWidth';
 const PANE_WIDTH_MIN = 320;
@@ -17,9 +17,13 @@ const NOT_FETCHED: FetchedDetail = { detail: null, error: null };
 export class DetailPane {
   readonly frame = el('div', 'agents-pane-frame');
   readonly #pane = el('aside', 'agents-pane');
+  readonly #body = el('div', 'agents-detail-body');
   readonly #splitter: HTMLElement;
   #selectedId: string | null = null;
   #fetched = NOT_FETCHED;
+  /** All that the pane shows and that its controls act on. */
+  #drawn = '';
+  #result: (ShownResult & { readonly view: HTMLElement }) | null = null;
   /** Null for the automatic width. */
   #width: number | null;
 
@@ -79,10 +83,16 @@ export class DetailPane {
       this.frame.hidden = false;
       this.#applyWidth(this.#width);
     }
+    const { head, parts } = detailContent(task, this.#fetched, draw, this.close, (result) => this.#resultView(result));
+    // The list is drawn whenever any agent works, and a hint closes with its element.
+    const drawn = JSON.stringify([task, this.#fetched, parts.map(({ textContent }) => textContent)]);
+    if (drawn === this.#drawn) return;
+    this.#drawn = drawn;
     const pane = this.#pane;
     const { scrollTop } = pane;
     const focusKey = focusedKey(pane);
-    pane.replaceChildren(...detailContent(task, this.#fetched, draw, this.close));
+    setChildren(this.#body, parts);
+    setChildren(pane, [head, this.#body]);
     pane.scrollTop = scrollTop;
     if (focusKey !== null && !focusByKey(pane, focusKey)) this.focus();
   }
@@ -92,10 +102,19 @@ export class DetailPane {
     this.root.classList.remove('has-detail');
     this.frame.hidden = true;
     this.#pane.replaceChildren();
+    this.#drawn = '';
   }
 
   focus(): void {
     focusByKey(this.#pane, 'detail-close');
+  }
+
+  /** The same element for the same text: its code may be scrolled sideways. */
+  #resultView(result: ShownResult): HTMLElement {
+    if (this.#result?.text !== result.text || this.#result.isCut !== result.isCut) {
+      this.#result = { ...result, view: resultPart(result) };
+    }
+    return this.#result.view;
   }
 
   /** Answers the width that is shown. */
@@ -105,5 +124,15 @@ export class DetailPane {
     this.root.style.setProperty('--agents-pane-width', shown === null ? '' : px(shown));
     this.#splitter.ariaValueNow = shown === null ? null : String(shown);
     return shown;
+  }
+}
+
+/** Leaves a child that stays in its place: one that is put in anew has forgotten how it was scrolled. */
+function setChildren(parent: HTMLElement, children: readonly Element[]): void {
+  for (const child of [...parent.children]) {
+    if (!children.includes(child)) child.remove();
+  }
+  for (const [index, child] of children.entries()) {
+    if (child.parentElement !== parent) parent.insertBefore(child, parent.children.item(index));
   }
 }

@@ -159,6 +159,32 @@ test('news wait for a click that has begun, and for text that is selected', asyn
   await page.appears('[data-focus="task:old"]');
 });
 
+test('a result stays where it was scrolled to, and the whole pane while only other sessions work', async () => {
+  let completionMessage = `1. Run\n~~~\n${'long '.repeat(200)}\n~~~\n2. Look`;
+  detail = () => ({ ok: true, value: { ...A, completionMessage, completionTruncated: false, activity: [] } });
+  await open(A, B);
+  await press(page, 'task:a');
+  await page.appears('.agents-result pre');
+  await page.run(() => {
+    document.querySelector('.agents-result pre')?.scrollTo(300, 0);
+    document.querySelector('.agents-pane .agents-state')?.setAttribute('id', 'same');
+  });
+  const kept = () =>
+    page.run(() => [
+      document.querySelector('.agents-result pre')?.scrollLeft,
+      document.getElementById('same') !== null,
+    ]);
+  await poll(boardOf(NOW_MS, [A, ASKS]));
+  assert.deepEqual(await kept(), [300, true]);
+  await poll(boardOf(NOW_MS, [{ ...A, status: 'running', outcome: null }]));
+  assert.deepEqual(await kept(), [300, false]);
+  assert.equal(await textOf(page, '.agents-pane .agents-state'), 'Arbeitet');
+
+  completionMessage = 'Another';
+  await poll();
+  await page.until(() => document.querySelector('.agents-result')?.textContent === 'Another');
+});
+
 test('the pane shows its own session, whatever answers late or fails', async () => {
   const answer = (id: string): DetailAnswer => ({
     ok: true,
