@@ -4,7 +4,13 @@ import { trimEndOf } from '../base/text.js';
 export type MarkdownBlock =
   | { readonly kind: 'paragraph'; readonly lines: readonly (readonly MarkdownInline[])[] }
   | { readonly kind: 'heading'; readonly inlines: readonly MarkdownInline[] }
-  | { readonly kind: 'list'; readonly ordered: boolean; readonly items: readonly (readonly MarkdownInline[])[] }
+  | {
+      readonly kind: 'list';
+      readonly ordered: boolean;
+      /** The number of the first item: whatever stands between two items ends a list. */
+      readonly start: number;
+      readonly items: readonly (readonly MarkdownInline[])[];
+    }
   | { readonly kind: 'code'; readonly text: string };
 
 export type MarkdownInline =
@@ -20,7 +26,11 @@ const ITEM = /^\s*(?:[-*+•]|(\d{1,3})[.)])\s+(.*)$/s;
 export function parseAnswer(answer: string): MarkdownBlock[] {
   const blocks: MarkdownBlock[] = [];
   const lines = answer.split(/\r\n?|\n/).values();
-  let open: { readonly kind: 'paragraph' | 'bullets' | 'numbers'; readonly texts: string[] } | null = null;
+  let open: {
+    readonly kind: 'paragraph' | 'bullets' | 'numbers';
+    readonly start: number;
+    readonly texts: string[];
+  } | null = null;
 
   const close = () => {
     if (open === null) return;
@@ -28,13 +38,13 @@ export function parseAnswer(answer: string): MarkdownBlock[] {
     blocks.push(
       open.kind === 'paragraph'
         ? { kind: 'paragraph', lines: pieces }
-        : { kind: 'list', ordered: open.kind === 'numbers', items: pieces },
+        : { kind: 'list', ordered: open.kind === 'numbers', start: open.start, items: pieces },
     );
     open = null;
   };
-  const add = (kind: NonNullable<typeof open>['kind'], text: string) => {
+  const add = (kind: NonNullable<typeof open>['kind'], text: string, start = 1) => {
     if (open?.kind !== kind) close();
-    open ??= { kind, texts: [] };
+    open ??= { kind, start, texts: [] };
     open.texts.push(text);
   };
   const continueItem = (line: string) => {
@@ -56,7 +66,7 @@ export function parseAnswer(answer: string): MarkdownBlock[] {
       close();
       blocks.push({ kind: 'heading', inlines: parseInline(trimEndOf(heading.trimEnd(), '#').trimEnd()) });
     } else if (item !== undefined) {
-      add(number === undefined ? 'bullets' : 'numbers', item);
+      add(number === undefined ? 'bullets' : 'numbers', item, Number(number ?? 1));
     } else if (!continueItem(line)) {
       add('paragraph', line.trim());
     }

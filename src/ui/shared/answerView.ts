@@ -20,6 +20,7 @@ function blockView(block: MarkdownBlock): HTMLElement {
       return filled(el('h4'), block.inlines);
     case 'list': {
       const list = el(block.ordered ? 'ol' : 'ul');
+      if (block.ordered) list.setAttribute('start', String(block.start));
       for (const item of block.items) list.append(filled(el('li'), item));
       return list;
     }

@@ -15,7 +15,7 @@ const outline = (answer: string) =>
     if (block.kind === 'code') return `pre ${block.text}`;
     if (block.kind === 'heading') return `h ${inline(block.inlines)}`;
     if (block.kind === 'paragraph') return `p ${block.lines.map(inline).join('|')}`;
-    return `${block.ordered ? 'ol' : 'ul'} ${block.items.map(inline).join('|')}`;
+    return `${block.ordered ? `ol${block.start}` : 'ul'} ${block.items.map(inline).join('|')}`;
   });
 
 test('the lines of an answer become paragraphs, headings, flat lists and code', () => {
@@ -23,7 +23,8 @@ test('the lines of an answer become paragraphs, headings, flat lists and code', 
     [' \n'],
     ['a\r\n b\rc', 'p a|b|c'],
     ['- a\n  * b\n• c', 'ul a|b|c'],
-    ['3. a\n  - b\n4) c', 'ol a', 'ul b', 'ol c'],
+    ['3. a\n  - b\n4) c', 'ol3 a', 'ul b', 'ol4 c'],
+    ['0. a\n7. b\n\n2. c', 'ol0 a|b', 'ol2 c'],
     ['- a\n\n- b', 'ul a', 'ul b'],
     ['a\n- b\n  c\nd', 'p a', 'ul b c', 'p d'],
     ['- a\n  ```js\n *x*\n~~~\n```\nb', 'ul a', 'pre  *x*\n~~~', 'p b'],

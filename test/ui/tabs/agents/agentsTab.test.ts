@@ -164,7 +164,7 @@ test('a result stays where it was scrolled to, and the whole pane while only oth
   detail = () => ({ ok: true, value: { ...A, completionMessage, completionTruncated: false, activity: [] } });
   await open(A, B);
   await press(page, 'task:a');
-  await page.appears('.agents-result pre');
+  await page.appears('.agents-result pre + ol[start="2"]');
   await page.run(() => {
     document.querySelector('.agents-result pre')?.scrollTo(300, 0);
     document.querySelector('.agents-pane .agents-state')?.setAttribute('id', 'same');
