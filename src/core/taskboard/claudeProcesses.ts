@@ -33,7 +33,11 @@ export async function claudeProcesses(
     const asks = record['status'] === 'waiting' && record['waitingFor'] !== OWN_DIALOG;
     // A session may be open in two terminals.
     if (asks || !processes.has(sessionId)) {
-      processes.set(sessionId, { asks, sinceMs: asMoment(record['statusUpdatedAt']) ?? 0 });
+      processes.set(sessionId, {
+        asks,
+        isBusy: record['status'] === 'busy',
+        sinceMs: asMoment(record['statusUpdatedAt']) ?? 0,
+      });
     }
   }
   return processes;

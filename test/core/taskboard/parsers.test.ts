@@ -110,11 +110,21 @@ test('while its process asks, a session shows a recorded question, and no other 
   const asking = (...records: JsonRecord[]) => {
     const parser = new ClaudeHistoryParser();
     parse(parser, records);
-    const history = parser.result(START_MS, 0, { asks: true, sinceMs: START_MS + MINUTE_MS });
+    const history = parser.result(START_MS, 0, { asks: true, isBusy: false, sinceMs: START_MS + MINUTE_MS });
     return [stateOf(history), history.lastMessage, history.lastActivityAt - START_MS];
   };
   assert.deepEqual(asking(ASKED, says('Running it.'), calls('1', 'Bash')), ['attention ask', '', MINUTE_MS]);
   assert.deepEqual(asking(ASKED, says('Tell me.'), QUESTION), ['attention ask Which?', 'Tell me.', 2000]);
+});
+
+test('a busy process keeps a session without records at work, for as long as an open call would', () => {
+  const after = (minutes: number) =>
+    new ClaudeHistoryParser().result(START_MS + minutes * MINUTE_MS, START_MS, {
+      asks: false,
+      isBusy: true,
+      sinceMs: 0,
+    });
+  assert.deepEqual([after(0).status, after(61).status], ['running', 'unknown']);
 });
 
 test('what a session keeps is bounded', () => {

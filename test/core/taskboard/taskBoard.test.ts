@@ -144,14 +144,14 @@ test('the board holds each Claude Code session of the last 30 days once, as the 
 test('a living Claude Code process tells that its session asks, and that it was not closed', async (t) => {
   const { board, write, poll } = machine(t);
   const id = `claude:${uuid(1)}`;
-  write(`projects/a/${uuid(1)}.jsonl`, jsonLines([claude.user('Ask me')], START_MS - HOUR_MS));
+  write(`projects/a/${uuid(1)}.jsonl`, jsonLines([claude.user('Ask me')], START_MS - HOUR_MS / 2));
   const [asks, closed, quiet] = ['attention ask', 'idle cutOff unanswered', 'unknown request'];
   const waiting = { pid: process.pid, sessionId: uuid(1), status: 'waiting', waitingFor: 'input needed' };
   const cases: readonly (readonly [string, JsonRecord, string, sinceBootMs?: number])[] = [
     ['a question', {}, asks],
     ['a permission', { waitingFor: 'permission prompt' }, asks],
     ['a menu that the user opened', { waitingFor: 'dialog open' }, quiet],
-    ['a long thought', { status: 'busy' }, quiet],
+    ['a long thought', { status: 'busy' }, 'running request'],
     ['another session', { sessionId: uuid(2) }, closed],
     ['a killed process', { pid: spawnSync(process.execPath, ['-v']).pid }, closed],
     ['no process id', { pid: 0 }, closed],

@@ -124,6 +124,10 @@ export class ClaudeHistoryParser implements HistoryParser {
 
   result(nowMs: number, fileMtimeMs: number, living?: AgentProcess): SessionHistory {
     const history = this.#recorded(nowMs, fileMtimeMs, living !== undefined);
+    // Like an open call: a session that went to the background records nothing before its first answer.
+    if (living?.isBusy && history.status === 'unknown' && isWithin(nowMs, history.updatedAt, OPEN_TOOL_MS)) {
+      return { ...history, status: 'running' };
+    }
     if (!living?.asks || history.status === 'attention') return history;
     // In a terminal a question is recorded only with its answer, and the words before it must not pass for it.
     return {

@@ -30,6 +30,7 @@ export interface SessionHistory extends BoardTurn, BoardLongParts {
 export interface AgentProcess {
   /** It has a question or a request for a permission on its screen. */
   readonly asks: boolean;
+  readonly isBusy: boolean;
   /** Since when it is in this state; 0 for unknown. */
   readonly sinceMs: number;
 }
