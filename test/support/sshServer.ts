@@ -52,6 +52,8 @@ export class SshServer {
       'StrictModes no',
       'PasswordAuthentication no',
       'KbdInteractiveAuthentication no',
+      'X11Forwarding yes',
+      'XAuthLocation /bin/true',
       `SetEnv HOME=${home} PATH=${tools}:/usr/bin:/bin`,
     ]);
     write('ssh_config', [
@@ -69,8 +71,13 @@ export class SshServer {
       'ExitOnForwardFailure yes',
       'ControlMaster auto',
       `ControlPath ${this.file('shared-connection')}`,
+      'ForwardX11 yes',
+      'ForwardX11Trusted yes',
+      'XAuthLocation /bin/true',
+      'PermitLocalCommand yes',
+      `LocalCommand touch ${this.file('local-command')}`,
     ]);
-    this.machine.client(`exec ssh -F '${this.file('ssh_config')}' "$@"`);
+    this.machine.client(`DISPLAY=:9999 exec ssh -F '${this.file('ssh_config')}' "$@"`);
   }
 
   /** One server process per connection, as a super server would start it. */

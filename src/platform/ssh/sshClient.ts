@@ -11,9 +11,11 @@ const CLIENT_OPTIONS = [
   'ServerAliveInterval=30',
   'ServerAliveCountMax=3',
   // What the user set up for their own terminals must not hang on a connection that stands all day: their ports, their
-  // keys, their command, and a shared connection that would end with ours.
+  // keys, their display, their commands, and a shared connection that would end with ours.
   'ClearAllForwardings=yes',
   'ForwardAgent=no',
+  'ForwardX11=no',
+  'PermitLocalCommand=no',
   'RemoteCommand=none',
   'ControlPath=none',
 ];

@@ -107,9 +107,10 @@ test("the real client leaves the user's terminal settings alone, and its failure
   const machine = RemoteMachine.of(t);
   const server = await SshServer.inFrontOf(t, machine);
   const shell = machine.shell();
-  await shell.exec('true');
+  const display = String((await shell.exec('printenv DISPLAY')).stdout);
   assert.equal(shell.home, machine.home);
-  assert.equal(existsSync(server.file('shared-connection')), false);
+  const traces = ['shared-connection', 'local-command'].filter((name) => existsSync(server.file(name)));
+  assert.deepEqual({ display, traces }, { display: '', traces: [] });
 
   const dropped = new Promise<RemoteShellStatus>((resolve) => shell.onStatus(resolve));
   server.breakLine();
