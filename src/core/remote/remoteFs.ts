@@ -30,6 +30,7 @@ import {
 /** Enough for a megabyte over a slow line. */
 export const FS_TIMEOUT_MS = 60_000;
 
+const LONGEST_PATH_BYTES = 4096;
 const STAT_BYTES = 4096;
 const ENTRY_BYTES = 300;
 /** Of a record that holds a whole path. */
@@ -104,7 +105,8 @@ export class RemoteFs implements FsPort {
 
   /** Looks at many single paths in few requests; answers how many exist. */
   async prefetchStats(paths: readonly string[]): Promise<number> {
-    const keys = [...new Set(paths.map((path) => this.#keyOf(path)))];
+    // A damaged file can name any path. One that no command takes would cost all that are asked for with it.
+    const keys = [...new Set(paths.map((path) => this.#keyOf(path)))].filter(isPossiblePath);
     let existing = 0;
     for (let at = 0; at < keys.length; at += STAT_MANY_MAX_PATHS) {
       const chunk = keys.slice(at, at + STAT_MANY_MAX_PATHS);
@@ -145,4 +147,8 @@ export class RemoteFs implements FsPort {
   #run(script: string, maxBytes: number): Promise<ShellResponse> {
     return this.#executor.exec(script, { timeoutMs: FS_TIMEOUT_MS, maxBytes });
   }
+}
+
+function isPossiblePath(path: string): boolean {
+  return !path.includes('\0') && Buffer.byteLength(path) <= LONGEST_PATH_BYTES;
 }

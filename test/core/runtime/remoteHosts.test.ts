@@ -116,6 +116,22 @@ test('an answer that is too large is the failure of its part', async (t) => {
   );
 });
 
+test('a damaged work tree costs no commit of another one', async (t) => {
+  const damages = [
+    ['src/linked/.git', 'gitdir: /srv/\0\0\n'],
+    ['src/linked/.git', `gitdir: /${'x'.repeat(200_000)}\n`],
+    ['src/linked/.git/commondir', '\0\0\0\0\0\0'],
+  ] as const;
+  for (const [file, content] of damages) {
+    await t.test(`${content.length} bytes in ${file}`, async (inner) => {
+      const { there, round, recorded } = await start(inner);
+      there.append(file, content);
+      await round();
+      assert.deepEqual(recorded(), HISTORY);
+    });
+  }
+});
+
 async function start(t: TestContext) {
   const there = RemoteMachine.of(t);
   const server = await SshServer.inFrontOf(t, there);
