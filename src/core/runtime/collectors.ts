@@ -149,6 +149,7 @@ export function createCollectors(options: CollectorsOptions): Collectors {
           ...optionsForEveryHost(config),
           config: host,
           store,
+          observations,
           clock,
           shell: platform.createRemoteShell(host.sshAlias),
           sessions: remoteSessions,

@@ -132,6 +132,30 @@ test('a damaged work tree costs no commit of another one', async (t) => {
   }
 });
 
+test('files that change during a pause stay out, also when it spans a restart, and the rest is read late', async (t) => {
+  const { here, there, repo, runtime, round, recorded, restart } = await start(t);
+  const change = (name: string) => {
+    here.sleep(600);
+    there.append(`work/${name}`, 'x', here.clock.now());
+    there.setTime(here.clock.advance(MINUTE_MS));
+  };
+  await round();
+  change('before');
+  runtime.pause(null);
+  change('paused');
+  repo.commit('paused');
+  await restart(() => change('paused-and-not-running'));
+  change('paused-again');
+  const resumed = await restart();
+  resumed.resume();
+  change('between');
+  resumed.pause(15);
+  const last = await restart(() => ['paused-for-a-time', 'after'].map(change));
+  await round();
+  const paths = rows(last, 'file.changed', 'FilePath').map((row) => row.split('/').at(-1));
+  assert.deepEqual([paths, recorded().commits], [['before', 'between', 'after'], 3]);
+});
+
 async function start(t: TestContext) {
   const there = RemoteMachine.of(t);
   const server = await SshServer.inFrontOf(t, there);
@@ -152,7 +176,14 @@ async function start(t: TestContext) {
     git: { roots: ['~/src'] },
     files: { enabled: true, includeFolders: ['~/work'] },
   };
-  const runtime = await here.start({ config: { remote: { hosts: [host] } } });
+  const config = { remote: { hosts: [host] } };
+  let runtime = await here.start({ config });
+  const restart = async (meanwhile: () => unknown = () => {}) => {
+    await here.end(runtime.stop('quit'));
+    meanwhile();
+    runtime = await here.start({ config });
+    return runtime;
+  };
   const range = [HISTORY_MS - HOUR_MS, START_MS + 9 * HOUR_MS] as const;
   const recorded = () => {
     const counts = runtime.store.countsByType('lab');
@@ -176,5 +207,6 @@ async function start(t: TestContext) {
     await here.until(() => existsSync(hanging));
     return { importing, release: () => [`${there.tools}/tail`, hanging].map((file) => rmSync(file)) };
   };
-  return { here, there, server, repo, runtime, recorded, hangInImport, round: () => here.end(runtime.runPendingNow()) };
+  const round = () => here.end(runtime.runPendingNow());
+  return { here, there, server, repo, runtime, recorded, hangInImport, restart, round };
 }

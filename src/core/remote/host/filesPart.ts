@@ -1,4 +1,6 @@
 import type { FileChangeAggregatorOptions } from '../../files/fileChangeAggregator.js';
+import type { FileChangeEvent } from '../../providers/ports.js';
+import type { SignalStore } from '../../store/contract.js';
 import { RemoteFilePoller, type RemoteFilesPollResult } from '../files/filePoller.js';
 import { writeFileChanges } from '../files/writeFileChanges.js';
 import { expandedIncludeFolders } from '../remoteFolders.js';
@@ -12,6 +14,8 @@ export class FilesPart {
   constructor(
     private readonly host: HostAccess,
     private readonly buckets: Omit<FileChangeAggregatorOptions, 'store'>,
+    /** Has the pauses, which are rows of this machine. */
+    private readonly observations: Pick<SignalStore, 'queryRange'>,
   ) {}
 
   /** What was found is written, also when it then rejects for the folders that could not be read in full. */
@@ -22,10 +26,22 @@ export class FilesPart {
       this.#poller.reseed();
       markSeeded(store, 'files');
     }
-    const result = await this.#poller.poll((events) => writeFileChanges(events, { ...this.buckets, store }));
+    const result = await this.#poller.poll((events) =>
+      writeFileChanges(this.#outsidePauses(events), { ...this.buckets, store }),
+    );
     const problems = problemsOf(result);
     if (problems.length > 0) throw new Error(problems.join('; '));
     return result;
+  }
+
+  /** A listing finds whatever changed since the last one, also while the user had paused the recording. */
+  #outsidePauses(events: readonly FileChangeEvent[]): FileChangeEvent[] {
+    const times = events.map(({ atMs }) => Math.floor(atMs));
+    const range = { fromMs: Math.min(...times), toMs: Math.max(...times) + 1 };
+    const pauses = this.observations.queryRange({ ...range, types: ['tracker.paused'] });
+    return events.filter(
+      ({ atMs }) => !pauses.some(({ beginMs, endMs }) => beginMs <= atMs && atMs < (endMs ?? beginMs)),
+    );
   }
 
   async #createPoller(): Promise<RemoteFilePoller> {

@@ -26,6 +26,8 @@ export interface RemoteHostInit {
   readonly config: RemoteHost;
   /** Of this machine. */
   readonly store: SignalStore;
+  /** The store together with what still waits for it. */
+  readonly observations?: Pick<SignalStore, 'queryRange'>;
   readonly clock: Clock;
   readonly shell: RemoteConnection;
   /** Shared with whoever reads the host's sessions. */
@@ -88,7 +90,8 @@ export class RemoteHostUnit {
     this.#codex = new AgentPart('codex', host, sessions, init.codexOptions);
     this.#copilot = new AgentPart('copilot', host, sessions, init.copilotOptions);
     this.#logins = new LoginsPart(host, retentionDays);
-    this.#files = new FilesPart(host, { bucketMinutes: fileBucketMinutes, burstThreshold: fileBurstThreshold });
+    const buckets = { bucketMinutes: fileBucketMinutes, burstThreshold: fileBurstThreshold };
+    this.#files = new FilesPart(host, buckets, init.observations ?? init.store);
     this.#unsubscribe = shell.onStatus((status) => this.#onStatus(status));
   }
 
