@@ -9,7 +9,7 @@ const TRANSCRIPT_NOUNS = { claude: 'transcript', codex: 'rollout', copilot: 'eve
 export function throwRepositoryErrors(errors: GitPollResult['errors']): void {
   throwFirst(
     'repository',
-    errors.map(({ workTree, message }) => `"${workTree}": ${message.replaceAll(` ${workTree}`, ` "${workTree}"`)}`),
+    errors.map(({ workTree, message }) => failureOf(workTree, message)),
   );
 }
 
@@ -17,8 +17,12 @@ export function throwRepositoryErrors(errors: GitPollResult['errors']): void {
 export function throwTranscriptErrors(agent: keyof typeof TRANSCRIPT_NOUNS, errors: readonly string[]): void {
   throwFirst(
     TRANSCRIPT_NOUNS[agent],
-    errors.map((error) => error.replace(/^(.*?): /s, '"$1": ')),
+    errors.map((error) => error.replace(/^(.*?): (.*)$/s, (_all, path, message) => failureOf(path, message))),
   );
+}
+
+function failureOf(path: string, message: string): string {
+  return `"${path}": ${message.replaceAll(` ${path}`, () => ` "${path}"`)}`;
 }
 
 function throwFirst(noun: string, errors: readonly string[]): void {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { existsSync, rmSync } from 'node:fs';
 import { type TestContext, test } from 'node:test';
+import { formatErrorChange } from '../../../src/core/log/logFields.js';
 import { RemoteSettingsService } from '../../../src/core/remote/settings/remoteSettingsService.js';
 import { HOUR_MS, MINUTE_MS } from '../../../src/shared/base/time.js';
 import { GitRepo } from '../../support/gitRepo.js';
@@ -14,6 +15,7 @@ const SESSIONS = 6;
 const HISTORY_MS = START_MS - 3 * HOUR_MS;
 /** What `recorded` answers once the history is imported. */
 const HISTORY = { commits: 2, logins: 1, files: 0, sessions: SESSIONS, tokens: SESSIONS * 10 };
+const FIND = 'exec /usr/bin/find "$@"';
 
 test('the history is imported, and an hour without a connection is one error and loses nothing', async (t) => {
   const { here, there, server, repo, runtime, round, recorded } = await start(t);
@@ -156,7 +158,24 @@ test('files that change during a pause stay out, also when it spans a restart, a
   assert.deepEqual([paths, recorded().commits], [['before', 'between', 'after'], 3]);
 });
 
-async function start(t: TestContext) {
+test('no failure brings the name of a folder over there into the log', async (t) => {
+  const folder = 'work/Kunde Müller GmbH';
+  const { there, runtime, round } = await start(t, { files: { enabled: true, includeFolders: [`~/${folder}`] } });
+  const logged = async () => {
+    await round();
+    const changes = runtime.status().errors.map((interval) => formatErrorChange({ kind: 'opened', interval }));
+    return changes.map(({ message }) => message.replace(/^.*?Error: /, ''));
+  };
+  assert.deepEqual(await logged(), ['folder not found on the machine: "<path>"']);
+  there.append(`${folder}/old`, 'x', HISTORY_MS);
+  await round();
+  there.tool('find', `case "$*" in *-newermt*) seq -f 'f\t1\t1\t%g' 5001 | tr '\n' '\0'; exit;; esac; ${FIND}`);
+  assert.deepEqual(await logged(), ['more changed files than one poll reads in "<path>", the rest was skipped']);
+  there.tool('date', 'echo never');
+  assert.deepEqual(await logged(), ['unexpected answer while listing "<path>": "NOW=never"']);
+});
+
+async function start(t: TestContext, settings: object = {}) {
   const there = RemoteMachine.of(t);
   const server = await SshServer.inFrontOf(t, there);
   const repo = GitRepo.create(`${there.home}/src/app`, HISTORY_MS);
@@ -175,6 +194,7 @@ async function start(t: TestContext) {
     label: 'Lab',
     git: { roots: ['~/src'] },
     files: { enabled: true, includeFolders: ['~/work'] },
+    ...settings,
   };
   const config = { remote: { hosts: [host] } };
   let runtime = await here.start({ config });

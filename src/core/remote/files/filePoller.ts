@@ -155,7 +155,7 @@ export class RemoteFilePoller {
     const { stdout } = await this.#options.executor.exec(`${REMOTE_NOW_LINE}\n${script}`, limits);
     const { line, rest } = splitFirstLine(stdout);
     const nowMs = line.startsWith('NOW=') ? parseRemoteTimeMs(line.slice('NOW='.length)) : undefined;
-    if (nowMs === undefined) throw new Error(`unexpected answer while listing ${root}: ${quotedStart(line)}`);
+    if (nowMs === undefined) throw new Error(`unexpected answer while listing "${root}": ${quotedStart(line)}`);
     return { nowMs, answer: rest };
   }
 

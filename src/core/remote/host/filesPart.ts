@@ -53,9 +53,14 @@ export class FilesPart {
 
 function problemsOf({ missing, truncated }: RemoteFilesPollResult): string[] {
   const problems: string[] = [];
-  if (missing.length > 0) problems.push(`folder not found on the machine: ${missing.join(', ')}`);
+  if (missing.length > 0) problems.push(`folder not found on the machine: ${inQuotes(missing)}`);
   if (truncated.length > 0) {
-    problems.push(`more changed files than one poll reads in ${truncated.join(', ')}, the rest was skipped`);
+    problems.push(`more changed files than one poll reads in ${inQuotes(truncated)}, the rest was skipped`);
   }
   return problems;
+}
+
+/** Only so can the log tell where a name with blanks ends. */
+function inQuotes(folders: readonly string[]): string {
+  return folders.map((folder) => `"${folder}"`).join(', ');
 }
