@@ -160,8 +160,10 @@ test('files that change during a pause stay out, also when it spans a restart, a
 
 test('no failure brings the name of a folder over there into the log', async (t) => {
   const folder = 'work/Kunde Müller GmbH';
-  const { there, runtime, round } = await start(t, { files: { enabled: true, includeFolders: [`~/${folder}`] } });
+  const files = { enabled: true, includeFolders: [`~/${folder}`] };
+  const { here, there, runtime, round } = await start(t, { files });
   const logged = async () => {
+    here.sleep(60);
     await round();
     const changes = runtime.status().errors.map((interval) => formatErrorChange({ kind: 'opened', interval }));
     return changes.map(({ message }) => message.replace(/^.*?Error: /, ''));
@@ -169,11 +171,16 @@ test('no failure brings the name of a folder over there into the log', async (t)
   assert.deepEqual(await logged(), ['folder not found on the machine: "<path>"']);
   there.append(`${folder}/old`, 'x', HISTORY_MS);
   await round();
-  there.tool('find', `case "$*" in *-newermt*) seq -f 'f\t1\t1\t%g' 5001 | tr '\n' '\0'; exit;; esac; ${FIND}`);
+  there.tool('find', `case "$*" in *-newermt*) ${records('f 1 1 %g', 5001)}; exit;; esac; ${FIND}`);
   assert.deepEqual(await logged(), ['more changed files than one poll reads in "<path>", the rest was skipped']);
   there.tool('date', 'echo never');
   assert.deepEqual(await logged(), ['unexpected answer while listing "<path>": "NOW=never"']);
 });
+
+/** Prints numbered records as `find` does, with a tab for each blank. */
+function records(format: string, count: number): string {
+  return `seq -f "${format}" ${count} | tr ' \\n' '\\t\\0'`;
+}
 
 async function start(t: TestContext, settings: object = {}) {
   const there = RemoteMachine.of(t);
