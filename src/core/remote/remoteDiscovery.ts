@@ -7,21 +7,27 @@ import {
   type DiscoverOptions,
   readGitDirPointer,
 } from '../git/discoverRepos.js';
+import type { GitPollResult } from '../git/pollResult.js';
 import type { RemoteExecutor } from './connection.js';
+import { execWithDeadline, TooSlowError } from './deadline.js';
 import { PATH_RECORD_BYTES } from './remoteFs.js';
 import { type FoundRepo, outermostWorkTrees, parseFindRepos } from './scripts/fileAnswers.js';
-import { buildFindReposScript, isFileName } from './scripts/fileScripts.js';
+import { buildFindReposScript, type FindReposOptions, isFileName } from './scripts/fileScripts.js';
 
 /** Of one root. */
 export const REMOTE_DISCOVERY_MAX_REPOS = 2_000;
 const DISCOVERY_TIMEOUT_MS = 60_000;
 
-/** Finds what `discoverRepos` would find over there, with one request per root. A root must be an absolute path. */
+/**
+ * Finds what `discoverRepos` would find over there, with one request per root. A root must be an absolute path. One
+ * that could not be searched in full is added to `errors`.
+ */
 export async function discoverRemoteRepos(
   executor: RemoteExecutor,
   fs: FsPort,
   roots: readonly string[],
   { maxDepth = DEFAULT_MAX_DEPTH, ignoreDirs = DEFAULT_IGNORE_DIRS }: Omit<DiscoverOptions, 'fs'> = {},
+  errors: GitPollResult['errors'] = [],
 ): Promise<DiscoveredRepo[]> {
   const search = {
     maxDepth: Math.max(0, Math.floor(maxDepth)) + 1,
@@ -29,17 +35,33 @@ export async function discoverRemoteRepos(
     // The user types these. One that no folder can be named like ignores nothing, as on this machine.
     ignoreDirs: ignoreDirs.filter(isFileName),
   };
-  const limits = { timeoutMs: DISCOVERY_TIMEOUT_MS, maxBytes: REMOTE_DISCOVERY_MAX_REPOS * PATH_RECORD_BYTES };
   const repos = new Map<string, DiscoveredRepo>();
   for (const root of roots.filter((each) => fs.path.isAbsolute(each))) {
-    const { stdout } = await executor.exec(buildFindReposScript(fs.path.normalize(root), search), limits);
-    for (const found of outermostWorkTrees(parseFindRepos(stdout, search.maxEntries).repos)) {
+    const { repos: below, problem } = await searchRoot(executor, fs.path.normalize(root), search);
+    if (problem !== undefined) errors.push({ workTree: root, message: problem });
+    for (const found of outermostWorkTrees(below)) {
       const workTree = fs.path.normalize(found.workTree);
       const gitDir = repos.has(workTree) ? null : await gitDirOf({ ...found, workTree }, fs);
       if (gitDir !== null) repos.set(workTree, { workTree, gitDir });
     }
   }
   return [...repos.values()].sort((a, b) => compareUnits(a.workTree, b.workTree));
+}
+
+async function searchRoot(
+  executor: RemoteExecutor,
+  root: string,
+  search: Required<FindReposOptions>,
+): Promise<{ readonly repos: readonly FoundRepo[]; readonly problem?: string }> {
+  const limits = { timeoutMs: DISCOVERY_TIMEOUT_MS, maxBytes: search.maxEntries * PATH_RECORD_BYTES };
+  try {
+    const { stdout } = await execWithDeadline(executor, 'the search', buildFindReposScript(root, search), limits);
+    const { repos, truncated } = parseFindRepos(stdout, search.maxEntries);
+    return { repos, ...(truncated && { problem: `the search was cut at ${search.maxEntries} repositories` }) };
+  } catch (error) {
+    if (!(error instanceof TooSlowError)) throw error;
+    return { repos: [], problem: error.message };
+  }
 }
 
 async function gitDirOf({ workTree, gitType }: FoundRepo, fs: FsPort): Promise<string | null> {

@@ -3,6 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { firstLine } from '../../shared/base/text.js';
 import type { FsDirEntry, FsPort, FsStat } from '../fs/fsPort.js';
 import type { RemoteExecutor, ShellResponse } from './connection.js';
+import { execWithDeadline } from './deadline.js';
 import { expandHome, withoutEndSlashes } from './remoteFolders.js';
 import {
   dirEntryOf,
@@ -84,11 +85,13 @@ export class RemoteFs implements FsPort {
     return parseReaddir(stdout, folder).entries;
   }
 
-  /** Lists a whole tree in one request. */
+  /** Lists a whole tree in one request. Rejects with a `TooSlowError` for one that is too large for that. */
   async prefetch(root: string, options: ListFilesOptions): Promise<PrefetchResult> {
     const folder = this.#keyOf(root);
     const { maxEntries = DEFAULT_LIST_MAX_ENTRIES } = options;
-    const { stdout, stderr } = await this.#run(buildListFilesScript(folder, options), maxEntries * ENTRY_BYTES);
+    const script = buildListFilesScript(folder, options);
+    const limits = { timeoutMs: FS_TIMEOUT_MS, maxBytes: maxEntries * ENTRY_BYTES };
+    const { stdout, stderr } = await execWithDeadline(this.#executor, `listing "${folder}"`, script, limits);
     const { status, entries, truncated } = parseListFiles(stdout, folder, maxEntries);
     if (status !== 'OK') return { entries: [], truncated: false, exists: false };
     // A folder that may not be read, or a `find` that cannot list it, must not pass for an empty one.

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { type TestContext, test } from 'node:test';
 import { formatErrorChange } from '../../../src/core/log/logFields.js';
 import { RemoteSettingsService } from '../../../src/core/remote/settings/remoteSettingsService.js';
@@ -116,6 +116,59 @@ test('an answer that is too large is the failure of its part', async (t) => {
     runtime.status().errors.map(({ collector, code }) => `${collector} ${code}`),
     ['remote:lab:sessions poll_failed'],
   );
+});
+
+test('a folder that is too slow to search or list is the failure of its part, and is left alone for a while', async (t) => {
+  const { here, there, server, repo, runtime, round, recorded } = await start(t, {
+    git: { roots: ['~/slow', '~/src'] },
+    codex: { sessionsDir: '~/slow' },
+    files: { enabled: true, includeFolders: ['~/slow', '~/work'], excludeGlobs: ['known/**'] },
+  });
+  const known = GitRepo.create(`${there.home}/slow/known`, HISTORY_MS);
+  await round();
+  // The signal tells the real `timeout` that its time is up.
+  there.tool('timeout', 'export DEADLINE=$$; exec /usr/bin/timeout "$@"');
+  const slow = `echo >>~/tries; kill -ALRM $DEADLINE; sleep 70`;
+  there.tool('find', `[ "$1 $2" = "-H $HOME/slow" ] && { ${slow}; }; ${FIND}`);
+  const failuresAfter = async (seconds: number) => {
+    here.sleep(seconds);
+    await round();
+    return runtime.status().errors.map(({ collector, detail }) => `${collector} ${detail?.replace(there.home, '~')}`);
+  };
+  for (const each of [repo, known]) each.commit('later');
+  there.append('work/new.txt', 'x', START_MS + 1000);
+  const failures = [
+    'remote:lab:codex Error: listing "~/slow" took longer than 55 s',
+    'remote:lab:files Error: listing "~/slow" took longer than 55 s',
+    'remote:lab:git Error: 1 repository error(s), first: "~/slow": the search took longer than 55 s',
+  ];
+  assert.deepEqual([await failuresAfter(3600), await failuresAfter(60)], [failures, failures]);
+  assert.deepEqual(recorded(), { ...HISTORY, commits: 3, files: 1 });
+  assert.deepEqual([readFileSync(`${there.home}/tries`).length, server.connections], [3, 1]);
+
+  there.tool('find', FIND);
+  there.append('slow/late.txt', 'x', START_MS + 1000);
+  assert.deepEqual([await failuresAfter(600), await failuresAfter(3000)], [failures.slice(2), []]);
+  assert.deepEqual(recorded(), { ...HISTORY, commits: 4, files: 2 });
+});
+
+test('a search or a listing that was cut at its limit says so, and what it found is read', async (t) => {
+  const { there, runtime, round, recorded } = await start(t);
+  // All but the first lie inside it, so that they cost no request.
+  const search = `*'-name .git'*) ${records('d $2/app/%g', 2000)};;`;
+  there.tool(
+    'find',
+    `/usr/bin/find "$@"; case "$*" in ${search} *tool-results*) ${records('l 1 1 %g', 50_000)};; esac`,
+  );
+  await round();
+  assert.deepEqual(
+    runtime.status().errors.map(({ detail }) => detail?.replace(there.home, '~')),
+    [
+      'Error: the listing of "~/.claude/projects" was cut at 50000 entries, its folders are read one by one',
+      'Error: 1 repository error(s), first: "~/src": the search was cut at 2000 repositories',
+    ],
+  );
+  assert.deepEqual(recorded(), HISTORY);
 });
 
 test('a damaged work tree costs no commit of another one', async (t) => {

@@ -3,6 +3,7 @@ import type { Clock } from '../../../shared/model/clock.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
 import type { SignalStore } from '../../store/contract.js';
 import type { RemoteExecutor } from '../connection.js';
+import { execWithDeadline, SlowListings, TooSlowError } from '../deadline.js';
 import { type FileListing, parseListFiles, parseStat, quotedStart, splitFirstLine } from '../scripts/fileAnswers.js';
 import { buildListFilesScript, buildStatScript } from '../scripts/fileScripts.js';
 import { parseRemoteTimeMs, REMOTE_TIME_COMMAND } from '../scripts/remoteClock.js';
@@ -47,6 +48,8 @@ export interface RemoteFilesPollResult {
   readonly missing: string[];
   /** Folders with more changes than one listing holds. The rest is skipped for good. */
   readonly truncated: string[];
+  /** The failure of each folder whose listing the machine ended. Its changes come with the first one that gets through. */
+  readonly tooSlow: string[];
   /** Folders that were looked at for the first time. They have no history. */
   readonly seeded: string[];
 }
@@ -60,6 +63,7 @@ export class RemoteFilePoller {
   readonly #options: RemoteFilePollerOptions;
   readonly #isExcluded: (relativePath: string) => boolean;
   readonly #prunes: readonly string[];
+  readonly #slowListings: SlowListings;
   /** Its watermarks may be ahead of the stored ones. Null when the store has to be asked. */
   #state: RemoteFilesState | null = null;
   #savedMs = Number.NEGATIVE_INFINITY;
@@ -69,6 +73,7 @@ export class RemoteFilePoller {
     this.#options = options;
     this.#isExcluded = compileExcludeGlobs(options.excludeGlobs);
     this.#prunes = pruneDirNames(options.excludeGlobs);
+    this.#slowListings = new SlowListings(options.clock);
   }
 
   /** Every folder starts at the present again. */
@@ -80,15 +85,20 @@ export class RemoteFilePoller {
   /** When it rejects, the folders that were done stay done and the changes of the others come again. */
   async poll(sink: FileChangeSink): Promise<RemoteFilesPollResult> {
     const { clock, store } = this.#options;
-    const result: RemoteFilesPollResult = { roots: 0, changes: 0, missing: [], truncated: [], seeded: [] };
+    const result: RemoteFilesPollResult = { roots: 0, changes: 0, missing: [], truncated: [], tooSlow: [], seeded: [] };
     const state = this.#state ?? readRemoteFilesState(store.kvGet(REMOTE_FILES_STATE_KEY));
     // A poll that fails may have noted changes that were not written.
     this.#state = null;
     pruneRemoteFilesState(state, this.roots);
     for (const root of this.roots) {
       const watermarkMs = state.watermarks.get(root);
-      if (watermarkMs === undefined) await this.#seed(root, state, result);
-      else await this.#takeChanges(root, watermarkMs, state, sink, result);
+      try {
+        if (watermarkMs === undefined) await this.#seed(root, state, result);
+        else await this.#takeChanges(root, watermarkMs, state, sink, result);
+      } catch (error) {
+        if (!(error instanceof TooSlowError)) throw error;
+        result.tooSlow.push(error.message);
+      }
       result.roots += 1;
     }
     if (Math.abs(clock.now() - this.#savedMs) >= QUIET_SAVE_EVERY_MS) this.#save(state);
@@ -119,10 +129,12 @@ export class RemoteFilePoller {
       result.missing.push(root);
       return;
     }
+    const isSetBack = wasSetBack(watermarkMs, nowMs);
+    // Before the state changes: the poll goes on when this listing is too slow.
+    const datedAhead = isSetBack ? await this.#listDatedAhead(root, nowMs) : [];
     if (truncated) result.truncated.push(root);
     const changes = takeRemoteChanges(state, root, entries, nowMs, this.#isExcluded);
-    const isSetBack = wasSetBack(watermarkMs, nowMs);
-    if (isSetBack) await this.#noteDatedAhead(root, nowMs, state);
+    for (const { path, mtimeMs } of datedAhead) state.seen.set(path, mtimeMs);
     if (changes.length === 0 && !isSetBack) return;
     this.#options.store.transaction(() => {
       if (changes.length > 0) sink(changes.map((change) => ({ ...change, kind: 'update' })));
@@ -132,9 +144,9 @@ export class RemoteFilePoller {
   }
 
   /** What was saved while the clock ran ahead has been reported, and lies behind the new watermark once more. */
-  async #noteDatedAhead(root: string, watermarkMs: number, state: RemoteFilesState): Promise<void> {
+  async #listDatedAhead(root: string, watermarkMs: number): Promise<FileListing['entries']> {
     const { entries, nowMs } = await this.#list(root, watermarkMs);
-    for (const { path, mtimeMs } of entries) if (mtimeMs > nowMs) state.seen.set(path, mtimeMs);
+    return entries.filter(({ mtimeMs }) => mtimeMs > nowMs);
   }
 
   async #list(root: string, watermarkMs: number): Promise<FileListing & { readonly nowMs: number }> {
@@ -152,7 +164,9 @@ export class RemoteFilePoller {
   /** Runs a script right after a look at the clock over there. */
   async #runTimed(root: string, script: string): Promise<{ readonly nowMs: number; readonly answer: Buffer }> {
     const limits = { timeoutMs: LIST_TIMEOUT_MS };
-    const { stdout } = await this.#options.executor.exec(`${REMOTE_NOW_LINE}\n${script}`, limits);
+    const { stdout } = await this.#slowListings.list(root, () =>
+      execWithDeadline(this.#options.executor, `listing "${root}"`, `${REMOTE_NOW_LINE}\n${script}`, limits),
+    );
     const { line, rest } = splitFirstLine(stdout);
     const nowMs = line.startsWith('NOW=') ? parseRemoteTimeMs(line.slice('NOW='.length)) : undefined;
     if (nowMs === undefined) throw new Error(`unexpected answer while listing "${root}": ${quotedStart(line)}`);

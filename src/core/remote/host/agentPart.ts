@@ -5,6 +5,7 @@ import { CLAUDE_SOURCE } from '../../claude/claudeSource.js';
 import { CODEX_SOURCE } from '../../codex/codexSource.js';
 import { COPILOT_SOURCE } from '../../copilot/copilotSource.js';
 import { throwTranscriptErrors } from '../../errors/sourceFailures.js';
+import { SlowListings } from '../deadline.js';
 import { expandHome } from '../remoteFolders.js';
 import type { RemoteSessionStates } from '../remoteSessions.js';
 import { isFirstStart, isSeedPending, markSeeded, markStarted } from '../remoteState.js';
@@ -19,6 +20,7 @@ const AGENTS = {
 
 /** The sessions of one coding agent on a remote host. */
 export class AgentPart {
+  readonly #slowListings: SlowListings;
   #collector: AgentCollector | null = null;
 
   constructor(
@@ -26,13 +28,17 @@ export class AgentPart {
     private readonly host: HostAccess,
     private readonly sessions: RemoteSessionStates,
     private readonly options: Partial<AgentOptions> = {},
-  ) {}
+  ) {
+    this.#slowListings = new SlowListings(host.clock);
+  }
 
   async tick(): Promise<AgentScanResult> {
     const { clock, config, executor, fs, store } = this.host;
     this.#collector ??= await this.#createCollector();
     const collector = this.#collector;
-    await fs.prefetch(collector.dir, { ...AGENTS[this.id].listing, includeDirectories: true });
+    const { dir } = collector;
+    const listing = { ...AGENTS[this.id].listing, includeDirectories: true };
+    const { entries, truncated } = await this.#slowListings.list(dir, () => fs.prefetch(dir, listing));
     if (isSeedPending(store, this.id) || (isFirstStart(store, this.id) && !config.importHistory)) {
       await this.#seed(collector);
     }
@@ -40,6 +46,9 @@ export class AgentPart {
     executor.throwIfFailed();
     markStarted(store, this.id, clock.now());
     throwTranscriptErrors(this.id, result.errors);
+    if (truncated) {
+      throw new Error(`the listing of "${dir}" was cut at ${entries.length} entries, its folders are read one by one`);
+    }
     return result;
   }
 

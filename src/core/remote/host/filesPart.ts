@@ -51,13 +51,13 @@ export class FilesPart {
   }
 }
 
-function problemsOf({ missing, truncated }: RemoteFilesPollResult): string[] {
+function problemsOf({ missing, truncated, tooSlow }: RemoteFilesPollResult): string[] {
   const problems: string[] = [];
   if (missing.length > 0) problems.push(`folder not found on the machine: ${inQuotes(missing)}`);
   if (truncated.length > 0) {
     problems.push(`more changed files than one poll reads in ${inQuotes(truncated)}, the rest was skipped`);
   }
-  return problems;
+  return [...problems, ...tooSlow];
 }
 
 /** Only so can the log tell where a name with blanks ends. */

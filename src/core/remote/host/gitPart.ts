@@ -19,6 +19,8 @@ export class GitPart {
   /** Null before the first complete search. */
   #searchedMs: number | null = null;
   #isSearchIncomplete = false;
+  /** The roots that the last search did not get through. Every tick tells them until the next one. */
+  #searchErrors: GitPollResult['errors'] = [];
 
   constructor(
     private readonly host: HostAccess,
@@ -49,7 +51,7 @@ export class GitPart {
     const result = await collector.poll();
     executor.throwIfFailed();
     markStarted(store, 'git', clock.now());
-    throwRepositoryErrors(result.errors);
+    throwRepositoryErrors([...this.#searchErrors, ...result.errors]);
     return result;
   }
 
@@ -66,7 +68,7 @@ export class GitPart {
       ignoreDirs: config.git.ignoreDirs,
       authorEmails: config.git.authorEmails,
       runGit: createRemoteRunGit(executor),
-      discoverRepos: (roots, options) => discoverRemoteRepos(executor, fs, roots, options),
+      discoverRepos: (roots, options) => discoverRemoteRepos(executor, fs, roots, options, this.#searchErrors),
     });
   }
 
@@ -75,6 +77,7 @@ export class GitPart {
     const isFresh = this.#searchedMs !== null && Math.abs(clock.now() - this.#searchedMs) < REMOTE_GIT_DISCOVER_MS;
     if (isFresh && !this.#isSearchIncomplete) return;
     this.#isSearchIncomplete = true;
+    this.#searchErrors = [];
     await collector.discover();
     executor.throwIfFailed();
     this.#isSearchIncomplete = false;
