@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { REDACTED_PROCESS_NAME } from '../model/signals.js';
 
 /** What a rule looks at; every key present has to match. */
 export const ExclusionMatchSchema = z
@@ -95,9 +96,6 @@ export interface CompiledExclusions {
 }
 
 export const NO_EXCLUSIONS: CompiledExclusions = { rules: [] };
-
-/** The process name of a redacted window; no real process bears it. */
-export const REDACTED_PROCESS_NAME = 'redacted';
 
 /** Prepares a rule list. An unusable rule is skipped: it must never keep the tracker from recording. */
 export function compileExclusions(rules: readonly unknown[]): CompiledExclusions {

@@ -77,6 +77,9 @@ export type UserActiveData = {
 
 export type SessionLockedData = Readonly<Record<string, never>>;
 
+/** The process name of a redacted window; no real process bears it. */
+export const REDACTED_PROCESS_NAME = 'redacted';
+
 export type WindowActiveData = {
   readonly ProcessId: number | null;
   readonly ProcessName: string;

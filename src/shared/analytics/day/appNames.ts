@@ -1,7 +1,7 @@
 import { type AppFamily, appFamily, executableName, normalizeAppName } from '../../attribution/appFamily.js';
 import { type AttrSignal, isRedacted, textField } from '../../attribution/attrSignal.js';
 import { meetingFamily } from '../../attribution/callNames.js';
-import { REDACTED_PROCESS_NAME } from '../../config/exclusions.js';
+import { REDACTED_PROCESS_NAME } from '../../model/signals.js';
 import { REDACTED_APP, UNKNOWN_APP } from '../constants.js';
 import type { AppCategory } from '../dayAnalytics.js';
 

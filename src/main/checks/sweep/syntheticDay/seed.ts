@@ -8,9 +8,9 @@ import { createScopedStore } from '../../../../core/remote/scopedStore.js';
 import type { NoteStore, SignalStore } from '../../../../core/store/contract.js';
 import type { SessionState } from '../../../../shared/agents/session.js';
 import { startOfLocalDay } from '../../../../shared/attribution/localDays.js';
-import { REDACTED_PROCESS_NAME } from '../../../../shared/config/exclusions.js';
 import { newNoteId } from '../../../../shared/model/notes.js';
 import type { StoredSignal } from '../../../../shared/model/signals.js';
+import { REDACTED_PROCESS_NAME } from '../../../../shared/model/signals.js';
 import { type At, Dice, intervalRow, timesOf } from './dayGrid.js';
 import {
   FIXTURE_COLOUR_CHECK,

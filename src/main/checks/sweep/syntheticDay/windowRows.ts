@@ -1,6 +1,6 @@
 import { MINUTE_MS } from '../../../../shared/base/time.js';
-import { REDACTED_PROCESS_NAME } from '../../../../shared/config/exclusions.js';
 import type { StoredSignal, WindowActiveData } from '../../../../shared/model/signals.js';
+import { REDACTED_PROCESS_NAME } from '../../../../shared/model/signals.js';
 import { type At, type Dice, intervalRow } from './dayGrid.js';
 import { FIXTURE_HUDDLE_CHAT_TITLE } from './facts.js';
 
