@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import type { Clock } from '../../shared/model/clock.js';
 import { errorCode } from '../fs/fsPort.js';
@@ -10,6 +10,9 @@ import { type AllowedRequest, type Decision, evaluateRequest, type Gate, HARDENE
 import { errorResult, type ResponseHeaders, type RouteResult } from './routeResult.js';
 import { createRouter, type Router } from './router.js';
 import type { RouterDeps } from './routerDeps.js';
+
+// An import would read every export, and one of them loads the whole web client of Node.js: 10 MB that nobody needs.
+const { createServer } = process.getBuiltinModule('node:http');
 
 /** No other machine can reach this address. */
 export const LOOPBACK_HOST = '127.0.0.1';
