@@ -4,6 +4,7 @@ import path from 'node:path';
 import type { TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { AUTOSTART_FLAG } from '../src/main/commandLine.js';
 import { BrowserHost } from '../src/shell/browser/browserHost.js';
 import { findBrowsers } from '../src/shell/browser/findBrowsers.js';
 import { createShell } from '../src/shell/createShell.js';
@@ -86,7 +87,8 @@ const startMs = Math.min(...ours.map((each) => each.startMs));
 printRatio('First window on a cold browser', startMs, 'the bare start of the browser', Math.min(...bare), 1.5);
 console.log(`Round trip over the bridge: ${Math.min(...ours.map((each) => each.callMs)).toFixed(2)} ms (at most 2)`);
 
-const program = spawn(process.execPath, [fileHere('../src/main/main.js')], {
+// Started by hand, it would open its window: this desktop has no tray.
+const program = spawn(process.execPath, [fileHere('../src/main/main.js'), AUTOSTART_FLAG], {
   env: { ...process.env, HOME: folder, XDG_CONFIG_HOME: folder },
   stdio: 'ignore',
 });
