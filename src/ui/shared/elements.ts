@@ -1,4 +1,6 @@
 import { matchRanges } from '../../shared/day/panelSearch.js';
+import { formatNumber } from '../../shared/i18n/formatters.js';
+import { parseTypedAmount, parseTypedWhole } from '../../shared/i18n/typedNumbers.js';
 
 // Window titles, paths and commit messages are other people's texts: they enter a page as text, never as markup.
 
@@ -132,17 +134,34 @@ function describe(control: Element | null, id: string | null, hint: string): HTM
   return paragraph;
 }
 
-export function numberInput(value: number, min: number, max: number, widthPx = 90): HTMLInputElement {
-  const input = el('input');
-  input.type = 'number';
+/**
+ * A text field for a number, whole unless it has a finer step; `readNumber` reads it back. The browser's own number
+ * field speaks English on every page and hides what was typed: it makes 75 of "7,5" and 1 of "1.000".
+ */
+export function numberInput(value: number, min: number, max: number, widthPx = 90, step = 1): HTMLInputElement {
+  const input = textInput(Number.isNaN(value) ? '' : formatNumber(value, 2, false));
+  input.inputMode = step === 1 ? 'numeric' : 'decimal';
   input.min = String(min);
   input.max = String(max);
-  input.step = '1';
-  input.value = Number.isNaN(value) ? '' : String(value);
+  input.step = String(step);
   input.style.width = px(widthPx);
-  // Whoever scrolls the page past a focused field does not mean to change its number.
-  input.addEventListener('wheel', () => input.blur(), { passive: true });
+  if (step === 1) input.addEventListener('keydown', (event) => stepByArrow(input, event));
   return input;
+}
+
+/** Not a number for a text that could mean another one or none, the empty text included. */
+export function readNumber(input: HTMLInputElement): number {
+  return input.step === '1' ? parseTypedWhole(input.value) : parseTypedAmount(input.value);
+}
+
+function stepByArrow(input: HTMLInputElement, event: KeyboardEvent): void {
+  if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return;
+  event.preventDefault();
+  const next = readNumber(input) + (event.key === 'ArrowUp' ? 1 : -1);
+  if (!(next >= Number(input.min) && next <= Number(input.max))) return;
+  // As if typed: the browser tells no `change` of an assigned value, nor of typing the former one over it.
+  input.select();
+  document.execCommand('insertText', false, formatNumber(next, 0, false));
 }
 
 export function textInput(value: string, placeholder = ''): HTMLInputElement {

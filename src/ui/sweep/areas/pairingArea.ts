@@ -50,7 +50,7 @@ offerScripts(PAIRING_AREA_SCRIPTS, {
 
   async movePortAndSwitchOff(port) {
     const details = one<HTMLDetailsElement>('.connection-details', area());
-    const [field, apply] = [one<HTMLInputElement>('input[type="number"]', details), one('button.btn', details)];
+    const [field, apply] = [one<HTMLInputElement>('.port-row input', details), one('button.btn', details)];
     if (!apiSwitch() || !details || !field || !apply) return null;
     const atFirst = {
       switchLabel: textOf(apiSwitch()?.labels?.[0]),

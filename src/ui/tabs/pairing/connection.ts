@@ -1,6 +1,6 @@
 import type { ApiChange, UiPairing } from '../../../shared/bridge/pairing.js';
 import { t, tf } from '../../../shared/i18n/texts.js';
-import { append, checkbox, el, field, numberInput, svgEl } from '../../shared/elements.js';
+import { append, checkbox, el, field, numberInput, readNumber, svgEl } from '../../shared/elements.js';
 import { keyed, keyedButton } from '../../shared/focusKeys.js';
 import { API_NOTE } from '../../shared/techNotes/apiNote.js';
 import { buildNote } from '../../shared/techNotes/note.js';
@@ -83,9 +83,10 @@ export class Connection {
   #buildPort(pairing: UiPairing): HTMLElement {
     const input = keyed(numberInput(pairing.apiPort, 1, 65_535, 110), 'api-port');
     if (this.#typedPort !== null) input.value = this.#typedPort;
-    const canApply = () => !this.#isSaving && input.value !== String(pairing.apiPort);
+    const canApply = () => !this.#isSaving && readNumber(input) !== pairing.apiPort;
     const apply = () => {
-      if (canApply()) void this.#change({ port: Number(input.value) }, 'api-port');
+      // The bridge carries no NaN, and 0 is refused with the range.
+      if (canApply()) void this.#change({ port: readNumber(input) || 0 }, 'api-port');
     };
     const button = keyedButton('btn', t({ de: 'Übernehmen', en: 'Apply' }), 'api-port-apply', apply);
     button.disabled = !canApply();

@@ -1,12 +1,11 @@
-import { formatNumber } from '../../../shared/i18n/formatters.js';
 import { type BilingualText, t } from '../../../shared/i18n/texts.js';
-import { checkbox, field, linesInput, numberInput, px, readLines, select, textInput } from '../../shared/elements.js';
+import { checkbox, field, linesInput, numberInput, readLines, readNumber, select } from '../../shared/elements.js';
 import { keyed, keyedButton } from '../../shared/focusKeys.js';
 import { failureMessage } from '../../shared/message.js';
 import type { SettingsFrame } from './frame.js';
 
 // Fields that write into the working copy. None of them checks or clamps: the save decides, by the rules that also read
-// `config.json`, and bounds only guide the spin buttons and word a refusal.
+// `config.json`, and bounds only guide the arrow keys and word a refusal.
 
 /** One value of the configuration as a field shows it. */
 export interface Setting<Value> {
@@ -21,10 +20,8 @@ export interface Setting<Value> {
 export interface Bounds {
   readonly min: number;
   readonly max: number;
-}
-
-export interface DecimalBounds extends Bounds {
-  readonly step: number;
+  /** Only where the number need not be whole. */
+  readonly step?: number;
 }
 
 export interface Choice<Value extends string> {
@@ -75,19 +72,19 @@ export function wholeField(
   frame: SettingsFrame,
   setting: Setting<number> & Bounds & { readonly widthPx?: number },
 ): HTMLElement {
-  const input = keyed(numberInput(setting.value, setting.min, setting.max, setting.widthPx), setting.path);
-  input.addEventListener('change', () => setting.write(Number(input.value)));
+  const input = settingNumberInput(setting.path, setting.value, setting, setting.widthPx);
+  input.addEventListener('change', () => setting.write(input.value.trim() === '' ? 0 : readNumber(input)));
   return settingField(frame, setting, input);
 }
 
 /** Shows the value divided by `factor`. One that does not divide evenly survives as long as nobody edits it. */
 export function scaledField(
   frame: SettingsFrame,
-  setting: Setting<number> & DecimalBounds & { readonly factor: number },
+  setting: Setting<number> & Bounds & { readonly factor: number },
 ): HTMLElement {
   const { factor } = setting;
-  const input = decimalInput(setting.path, setting.value / factor, setting);
-  input.addEventListener('change', () => setting.write(Math.round(readDecimal(input.value) * factor)));
+  const input = settingNumberInput(setting.path, setting.value / factor, setting);
+  input.addEventListener('change', () => setting.write(Math.round(readNumber(input) * factor)));
   return settingField(frame, setting, input);
 }
 
@@ -136,28 +133,21 @@ export async function pickFolders(frame: SettingsFrame): Promise<readonly string
 }
 
 /** The working copy cannot hold a text that is no number, and the user has to see what was refused. */
-const lastTyped = new Map<string, string>();
+const lastUnreadable = new Map<string, string>();
 
-/**
- * A text field for a fraction, empty for null. The browser's own number field speaks English on every page: it would
- * make 75 of "7,5".
- */
-export function decimalInput(key: string, value: number | null, bounds: DecimalBounds, widthPx = 90): HTMLInputElement {
-  const input = keyed(textInput(''), key);
-  if (value !== null) input.value = Number.isNaN(value) ? (lastTyped.get(key) ?? '') : formatNumber(value, 2, false);
-  input.inputMode = 'decimal';
-  input.min = String(bounds.min);
-  input.max = String(bounds.max);
-  input.step = String(bounds.step);
-  input.style.width = px(widthPx);
-  input.addEventListener('change', () => lastTyped.set(key, input.value));
+/** The number field of a setting, empty for null. */
+export function settingNumberInput(
+  key: string,
+  value: number | null,
+  { min, max, step }: Bounds,
+  widthPx?: number,
+): HTMLInputElement {
+  const input = keyed(numberInput(value ?? Number.NaN, min, max, widthPx, step), key);
+  if (Number.isNaN(value)) input.value = lastUnreadable.get(key) ?? '';
+  input.addEventListener('change', () => {
+    if (Number.isNaN(readNumber(input))) lastUnreadable.set(key, input.value);
+  });
   return input;
-}
-
-/** Takes comma and point alike. Not a number for anything else, the empty text included. */
-export function readDecimal(text: string): number {
-  const typed = text.trim();
-  return /^[+-]?(\d+([.,]\d*)?|[.,]\d+)$/.test(typed) ? Number(typed.replace(',', '.')) : Number.NaN;
 }
 
 function hintText(hint: BilingualText | string | undefined): string | undefined {

@@ -21,8 +21,7 @@ export function giveFocusBack(root: HTMLElement, { key, typing }: HeldFocus): bo
   if (!focusByKey(root, key)) return false;
   const field = textField(document.activeElement);
   if (field === null || typing === null) return true;
-  // The new field shows "7" for a half-typed "7,". A number field tells no caret: written anew, it has it at its end.
-  field.value = '';
+  // The new field shows "7" for a half-typed "7,".
   field.value = typing.text;
   if (typing.start !== null) field.setSelectionRange(typing.start, typing.end);
   return true;

@@ -165,7 +165,7 @@ test('a port that is refused stays to be corrected, and one that is taken shows 
 
   const taken = pairingView({ apiPort: 5000, apiAddress: 'http://127.0.0.1:5001' });
   answers['tracker:api-set'] = { ok: true, value: taken };
-  await type('api-port', '5000');
+  await type('api-port', '5 000');
   await press(page, 'api-port-apply');
   await disappears('#api-port-error');
   assert.deepEqual(await field(), ['5000', null, true, 'http://127.0.0.1:5001']);

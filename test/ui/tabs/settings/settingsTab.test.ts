@@ -70,6 +70,29 @@ test('fractions take a comma, and a value that nobody edited is saved as it was'
   assert.equal(await valueIn(BREAK), 'zehn');
 });
 
+test('a typed number is saved as it was meant, or refused where it stands', async () => {
+  const locale = { ...LOCALES.de, formatLocale: 'de-DE' };
+  await open('g:general', { files: { includeFolders: ['/a'] } }, { 'tracker:locale': locale });
+  const saveTyped = async (key: string, text: string) => {
+    await click(page, control(key));
+    await page.run(() => document.execCommand('selectAll'));
+    await type(text);
+    return save(page);
+  };
+  await saveTyped('retentionDays', '1.000');
+  assert.equal(saved.config.retentionDays, 1000);
+  assert.match(await saveTyped('retentionDays', '7,5'), /Bitte eine ganze Zahl von 1 bis 3\.650 eingeben\.$/);
+  assert.equal(await valueIn('retentionDays'), '7,5');
+  await saveTyped('retentionDays', '31');
+  await click(page, control('retentionDays'));
+  await page.window.check.key('Down');
+  await showSection(page, 'codex');
+  await saveTyped('codex-amount', '1.200');
+  assert.deepEqual([saved.config.retentionDays, saved.config.usage.subscriptions[0]?.monthlyUsd], [30, 1200]);
+  await showSection(page, 'files');
+  assert.match(await saveTyped('files.includeFolders-0-level', '0,2'), /nur ganze Zahlen von 0 bis 4\.$/);
+});
+
 test('a refused save opens the first field, marks every area, and leads back to it', async () => {
   await open('presence');
   await enter(page, 'userActive.pollSec', '');

@@ -1,10 +1,10 @@
 import type { MAX_FOLDER_LEVEL as DEEPEST_LEVEL, TrackerConfig } from '../../../../shared/config/schema.js';
 import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
-import { append, el, numberInput, textInput } from '../../../shared/elements.js';
+import { append, el, readNumber, textInput } from '../../../shared/elements.js';
 import { keyed, keyedButton } from '../../../shared/focusKeys.js';
 import { attachHint } from '../../../shared/tooltip.js';
 import { errorLine } from '../fieldIssues.js';
-import { pickFolders, removeButton } from '../fields.js';
+import { pickFolders, removeButton, settingNumberInput } from '../fields.js';
 import type { SettingsFrame } from '../frame.js';
 
 /** Said again, because importing it would bring the whole schema into the page. */
@@ -83,7 +83,7 @@ function buildRow(
   });
   if (levels === undefined) return append(el('div', 'list-row'), input, remove);
 
-  const level = keyed(levelInput(levels, folder), `${path}-${index}-level`);
+  const level = levelInput(`${path}-${index}-level`, levels, folder);
   const levelField = append(el('label', 'level-field'), t({ de: 'Ebene', en: 'Level' }), level);
   attachHint(levelField, t(LEVEL_HINT));
   const row = append(el('div', 'list-row'), input, levelField, remove);
@@ -92,12 +92,12 @@ function buildRow(
   return isRefused ? append(el('div', 'list-block'), row, errorLine(t(LEVEL_RANGE), level)) : row;
 }
 
-function levelInput(levels: Levels, folder: () => string): HTMLInputElement {
-  const input = numberInput(levelOf(levels, folder()), 0, MAX_FOLDER_LEVEL, 58);
+function levelInput(key: string, levels: Levels, folder: () => string): HTMLInputElement {
+  const input = settingNumberInput(key, levelOf(levels, folder()), { min: 0, max: MAX_FOLDER_LEVEL }, 58);
   input.className = 'level-input';
   input.ariaLabel = t({ de: `Ebene von ${folder() || 'diesem Ordner'}`, en: `Level of ${folder() || 'this folder'}` });
   input.addEventListener('change', () => {
-    if (folder() !== '') setLevel(levels, folder(), input.valueAsNumber);
+    if (folder() !== '') setLevel(levels, folder(), readNumber(input));
   });
   return input;
 }

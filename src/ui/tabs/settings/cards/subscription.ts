@@ -1,8 +1,8 @@
 import { t, tf } from '../../../../shared/i18n/texts.js';
 import type { AgentKind } from '../../../../shared/model/signals.js';
-import { append, el, field, textInput } from '../../../shared/elements.js';
+import { append, el, field, readNumber, textInput } from '../../../shared/elements.js';
 import { keyed } from '../../../shared/focusKeys.js';
-import { decimalInput, readDecimal } from '../fields.js';
+import { settingNumberInput } from '../fields.js';
 import type { SettingsFrame } from '../frame.js';
 
 const LIST_PATH = 'usage.subscriptions';
@@ -34,12 +34,12 @@ export function subscriptionFields(frame: SettingsFrame, agent: AgentKind): HTML
   let entry = subscriptions.find((each) => each.agent === agent);
   const index = entry ? subscriptions.indexOf(entry) : subscriptions.length;
 
-  const amount = decimalInput(`${agent}-amount`, entry?.monthlyUsd ?? null, AMOUNTS, 140);
+  const amount = settingNumberInput(`${agent}-amount`, entry?.monthlyUsd ?? null, AMOUNTS, 140);
   amount.placeholder = t({ de: 'kein Abo', en: 'no subscription' });
   const name = textInput(entry?.label ?? '', t({ de: 'z. B. Max, Pro, Plus', en: 'e.g. Max, Pro, Plus' }));
   name.maxLength = MAX_NAME_LENGTH;
   const write = () => {
-    const monthlyUsd = readDecimal(amount.value);
+    const monthlyUsd = readNumber(amount);
     const replaced = entry ? 1 : 0;
     // An amount that cannot be read stays in the list, so that the save refuses it and does not drop it unseen.
     const isNone = amount.value.trim() === '' || monthlyUsd <= 0;
