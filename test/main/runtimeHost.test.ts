@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import Database from 'better-sqlite3';
-import { withAgentFolders } from '../../src/core/config/machineDefaults.js';
+import { withMachineFolders } from '../../src/core/config/machineDefaults.js';
 import { DATABASE_FILE_NAME } from '../../src/core/runtime/runtimeOptions.js';
 import { RuntimeHost, type RuntimeHostOptions } from '../../src/main/runtimeHost.js';
 import { parseConfig, type TrackerConfig } from '../../src/shared/config/schema.js';
@@ -190,7 +190,7 @@ test('after a stop during a change no runtime is left, and nobody gets one', asy
 test('an agent whose folder was emptied in the settings is read in its usual one', async (t) => {
   const machine = new TestMachine(t);
   const home = { homeDir: machine.userDataPath, directoryExists: () => true };
-  const { host } = await createHost(t, { completeConfig: (config) => withAgentFolders(config, home) }, machine);
+  const { host } = await createHost(t, { completeConfig: (config) => withMachineFolders(config, home) }, machine);
   await machine.end(host.applyConfig(changed(NO_API)));
   const { claude, git } = runtimeOf(host).config;
   assert.equal(claude.projectsDir, path.join(home.homeDir, '.claude', 'projects'));

@@ -1,6 +1,8 @@
 import { join } from 'node:path';
 import type { TrackerConfig } from '../../shared/config/schema.js';
 
+const HOME_SIGN = /^~($|[\\/])/;
+
 /** What the defaults of a configuration depend on. */
 export interface MachineEnvironment {
   readonly homeDir: string;
@@ -9,29 +11,30 @@ export interface MachineEnvironment {
   directoryExists(path: string): boolean;
 }
 
-/** A copy of the configuration in which the folders left to the machine have their paths. */
+/** A copy of the configuration with what the machine suggests. Unlike an agent's usual folder, it is shown and saved. */
 export function applyPrototypeDefaults(config: TrackerConfig, machine: MachineEnvironment): TrackerConfig {
   const { git } = config;
   const roots = git.roots.length > 0 ? [...git.roots] : usualRepositoryFolder(machine);
-  return { ...withAgentFolders(config, machine), git: { ...git, roots } };
+  return { ...config, git: { ...git, roots } };
 }
 
-/** A copy of the configuration in which every agent has a folder: its usual one, unless another is set. */
-export function withAgentFolders(config: TrackerConfig, machine: MachineEnvironment): TrackerConfig {
-  const { claude, codex, copilot } = config;
-  const { homeDir } = machine;
+/**
+ * A copy of the configuration for those who read this machine's folders: every agent has one, and none begins with `~`.
+ * It is never saved, so that the settings follow the home folder and the agents' variables.
+ */
+export function withMachineFolders(config: TrackerConfig, machine: MachineEnvironment): TrackerConfig {
+  const { claude, codex, copilot, files, git } = config;
+  const inFull = (folder: string) => (HOME_SIGN.test(folder) ? join(machine.homeDir, folder.slice(2)) : folder);
+  const codexHome = machine.codexHome?.trim() || '~/.codex';
+  const copilotHome = machine.copilotHome?.trim() || '~/.copilot';
+  const levels = Object.entries(files.folderLevels).map(([folder, level]) => [inFull(folder), level]);
   return {
     ...config,
-    claude: { ...claude, projectsDir: claude.projectsDir ?? join(homeDir, '.claude', 'projects') },
-    codex: {
-      ...codex,
-      sessionsDir: codex.sessionsDir ?? join(machine.codexHome?.trim() || join(homeDir, '.codex'), 'sessions'),
-    },
-    copilot: {
-      ...copilot,
-      sessionStateDir:
-        copilot.sessionStateDir ?? join(machine.copilotHome?.trim() || join(homeDir, '.copilot'), 'session-state'),
-    },
+    files: { ...files, includeFolders: files.includeFolders.map(inFull), folderLevels: Object.fromEntries(levels) },
+    git: { ...git, roots: git.roots.map(inFull) },
+    claude: { ...claude, projectsDir: inFull(claude.projectsDir ?? '~/.claude/projects') },
+    codex: { ...codex, sessionsDir: inFull(codex.sessionsDir ?? join(codexHome, 'sessions')) },
+    copilot: { ...copilot, sessionStateDir: inFull(copilot.sessionStateDir ?? join(copilotHome, 'session-state')) },
   };
 }
 

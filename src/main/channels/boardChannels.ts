@@ -12,7 +12,7 @@ export function boardChannels({ board: ownBoard, demo, host, nowMs = Date.now, s
   return {
     'taskboard:list': () => {
       if (!board) throw new Error(t(NOT_AVAILABLE));
-      const { claude, codex } = host.config;
+      const { claude, codex } = host.completedConfig;
       return board.snapshot({
         claudeProjectsDir: claude.enabled ? claude.projectsDir : null,
         codexHome: codex.enabled && codex.sessionsDir !== null ? path.dirname(codex.sessionsDir) : null,

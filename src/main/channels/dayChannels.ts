@@ -33,7 +33,7 @@ export function dayChannels({ host, nowMs = Date.now, repos, sourceLabels }: Ipc
           dayKey,
           ...dayKeyBounds(dayKey),
           runtime,
-          config: host.config,
+          config: host.completedConfig,
           repos: reposOf(runtime),
           sourceLabels: sourceLabels ?? configSourceLabels(host.config),
           now: nowMs,

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { type ConfigLoadOptions, loadConfig, loadOrCreateConfig } from '../../../src/core/config/configFile.js';
-import { applyPrototypeDefaults } from '../../../src/core/config/machineDefaults.js';
+import { applyPrototypeDefaults, withMachineFolders } from '../../../src/core/config/machineDefaults.js';
 import { LOCAL_DEVELOPMENT_ORIGINS, PRODUCTION_ORIGINS } from '../../../src/shared/config/origins.js';
 import { parseConfig } from '../../../src/shared/config/schema.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -87,14 +87,36 @@ test('an installed build allows no local development origin but a paired one', (
 test('folders left to the machine are filled in', () => {
   const config = parseConfig({ copilot: { sessionStateDir: '/own' } });
   const machine = { homeDir: '/home/me', codexHome: ' /codex ', copilotHome: '/copilot', directoryExists: () => true };
-  const filled = applyPrototypeDefaults(config, machine);
+  const loaded = applyPrototypeDefaults(config, machine);
+  const filled = withMachineFolders(loaded, machine);
   assert.equal(filled.claude.projectsDir, join('/home/me', '.claude', 'projects'));
   assert.equal(filled.codex.sessionsDir, join('/codex', 'sessions'));
   assert.equal(filled.copilot.sessionStateDir, '/own');
   assert.deepEqual(filled.git.roots, [join('/home/me', 'source', 'repos')]);
-  assert.equal(config.claude.projectsDir, null);
+  assert.equal(loaded.claude.projectsDir, null, 'what is loaded is also saved');
 
-  const bare = applyPrototypeDefaults(config, { ...machine, codexHome: ' ', directoryExists: () => false });
+  const other = { ...machine, codexHome: ' ', directoryExists: () => false };
+  const bare = withMachineFolders(applyPrototypeDefaults(config, other), other);
   assert.equal(bare.codex.sessionsDir, join('/home/me', '.codex', 'sessions'));
   assert.deepEqual(bare.git.roots, []);
+});
+
+test('a leading ~ is the home folder in every folder of this machine, and in none of another', () => {
+  const config = parseConfig({
+    files: { includeFolders: ['~/work', '~'], folderLevels: { '~/work': 2 } },
+    git: { roots: ['~\\work', '~other/work', '/a/~/b'] },
+    claude: { projectsDir: '~/work' },
+    codex: { sessionsDir: '~/work' },
+    copilot: { sessionStateDir: '~/work' },
+    remote: { hosts: [{ id: 'box', sshAlias: 'box', label: 'Box', git: { roots: ['~/work'] } }] },
+  });
+  const [homeDir, work] = [join('/home/me'), join('/home/me', 'work')];
+  const { files, git, claude, codex, copilot, remote } = withMachineFolders(config, {
+    homeDir,
+    directoryExists: () => true,
+  });
+  assert.deepEqual([files.includeFolders, files.folderLevels], [[work, homeDir], { [work]: 2 }]);
+  assert.deepEqual(git.roots, [work, '~other/work', '/a/~/b']);
+  assert.deepEqual([claude.projectsDir, codex.sessionsDir, copilot.sessionStateDir], [work, work, work]);
+  assert.deepEqual(remote.hosts[0]?.git.roots, ['~/work']);
 });

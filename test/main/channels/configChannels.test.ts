@@ -1,6 +1,10 @@
 import assert from 'node:assert/strict';
+import path from 'node:path';
 import { test } from 'node:test';
+import { withMachineFolders } from '../../../src/core/config/machineDefaults.js';
 import type { AutostartState } from '../../../src/shared/bridge/status.js';
+import { demoBoardSnapshot } from '../../../src/shared/taskboard/demoBoard.js';
+import { tempFolder } from '../../support/tempFolder.js';
 import { openWindow, runtimeOf, savedConfig } from './testWindow.js';
 
 test('a settings form cannot bring back what was saved elsewhere since it was opened', async (t) => {
@@ -17,6 +21,35 @@ test('a settings form cannot bring back what was saved elsewhere since it was op
   assert.ok(late.ok);
   const { retentionDays, telemetry } = savedConfig(window);
   assert.deepEqual([retentionDays, telemetry], [31, { enabled: true, asked: true }]);
+});
+
+test('folders stay as they were typed in the form and the file, and are whole for all who read them', async (t) => {
+  const homeDir = tempFolder(t);
+  const boardSources: unknown[] = [];
+  const window = await openWindow(t, {
+    config: { claude: { enabled: true }, files: { includeFolders: ['~/work'], folderLevels: { '~/work': 1 } } },
+    completeConfig: (config) => withMachineFolders(config, { homeDir, directoryExists: () => true }),
+    board: {
+      snapshot: async ({ claudeProjectsDir }) => {
+        boardSources.push(claudeProjectsDir);
+        return demoBoardSnapshot(0);
+      },
+      detail: async () => null,
+      openUrl: () => null,
+    },
+  });
+  const projects = path.join(homeDir, '.claude', 'projects');
+  assert.equal(window.runtime.config.claude.projectsDir, projects);
+  for (const retentionDays of [30, 31]) {
+    const form = await window.ask('tracker:config-get');
+    await window.ask('tracker:config-save', { config: { ...form, retentionDays } });
+    const { claude, files } = savedConfig(window);
+    assert.deepEqual([claude.projectsDir, files.includeFolders], [null, ['~/work']]);
+  }
+  await window.ask('taskboard:list');
+  assert.deepEqual(boardSources, [projects]);
+  const day = await window.ask('tracker:day', { dayKey: '2026-07-03' });
+  assert.deepEqual(day.includeFolders, [{ path: path.join(homeDir, 'work'), level: 1 }]);
 });
 
 test('settings that could not be applied are not lost with the next change', async (t) => {

@@ -5,7 +5,7 @@ import { CONFIG_FILE_NAME } from '../../../src/core/config/configFile.js';
 import type { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js';
 import type { IpcContext } from '../../../src/main/channels/ipcContext.js';
 import { registerIpcHandlers } from '../../../src/main/channels/registerIpcHandlers.js';
-import { RuntimeHost } from '../../../src/main/runtimeHost.js';
+import { RuntimeHost, type RuntimeHostOptions } from '../../../src/main/runtimeHost.js';
 import type { TrackerAnswers, TrackerChannel } from '../../../src/shared/bridge/trackerApi.js';
 import { parseConfig, type TrackerConfig } from '../../../src/shared/config/schema.js';
 import { setFormatLocale, setLanguage } from '../../../src/shared/i18n/texts.js';
@@ -26,10 +26,12 @@ export interface TestWindow {
   readonly remove: () => void;
 }
 
+type WindowOptions = Partial<IpcContext> & Pick<RuntimeHostOptions, 'completeConfig'> & { readonly config?: object };
+
 /** The main window's channels over a real runtime, which records an invented machine into a folder of its own. */
 export async function openWindow(
   t: TestContext,
-  { config = {}, ...context }: Partial<IpcContext> & { readonly config?: object } = {},
+  { config = {}, completeConfig, ...context }: WindowOptions = {},
 ): Promise<TestWindow> {
   setLanguage('en');
   setFormatLocale('de-AT');
@@ -45,6 +47,7 @@ export async function openWindow(
   const host: RuntimeHost = await RuntimeHost.create({
     userDataPath: machine.userDataPath,
     config: initial,
+    ...(completeConfig && { completeConfig }),
     appVersion: '1.2.3',
     platform: machine.platform(),
     clock: machine.clock,
