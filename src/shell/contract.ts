@@ -388,6 +388,8 @@ export interface ShellLoginItem {
 
 /** Keeps texts so that only this user can read them. */
 export interface ShellSecrets {
+  /** Where a vault keeps the key: waits briefly for it, as the user may have opened it since. Never rejects. */
+  askVault?(): Promise<void>;
   /** False: `encrypt` and `decrypt` throw. */
   available(): boolean;
   encrypt(text: string): Uint8Array;

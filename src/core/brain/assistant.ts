@@ -29,9 +29,9 @@ const MAX_EXPORT_BYTES = 16 * 1024 * 1024;
 
 /** The language-model assistant. It sends nothing before it is asked; `brainProblemOf` reads its failures. */
 export interface Assistant {
-  settings(): BrainSettingsView;
-  /** Throws for a change it refuses. */
-  save(change: unknown): BrainSettingsView;
+  settings(): Promise<BrainSettingsView>;
+  /** Rejects a change it refuses. */
+  save(change: unknown): Promise<BrainSettingsView>;
   models(): Promise<readonly string[]>;
   propose(request: ProposalRequest, material: AssistantMaterial): Promise<BrainProposal>;
   ask(request: QuestionRequest, material: AssistantMaterial): Promise<BrainAnswer>;
@@ -61,7 +61,8 @@ interface Recording {
 export function createAssistant(folder: string, cipher: Cipher): Assistant {
   const store = new BrainSettingsStore(folder, cipher);
 
-  const setUp = (signal: AbortSignal) => {
+  const setUp = async (signal: AbortSignal) => {
+    await cipher.askVault?.();
     const settings = store.read();
     if (settings.model === '') throw noModelError();
     const calls = brainCalls(settings, store.key(settings.provider), { timeoutMs: BRAIN_TIMEOUT_MS, signal });
@@ -69,20 +70,25 @@ export function createAssistant(folder: string, cipher: Cipher): Assistant {
   };
 
   return {
-    settings: () => viewOf(store),
+    async settings() {
+      await cipher.askVault?.();
+      return viewOf(store);
+    },
 
-    save(change) {
+    async save(change) {
+      await cipher.askVault?.();
       store.save(parseBrainSettingsChange(change));
       return viewOf(store);
     },
 
-    models() {
+    async models() {
+      await cipher.askVault?.();
       const settings = store.read();
       return brainCalls(settings, store.key(settings.provider)).models();
     },
 
     async propose({ dayStartMs, topics }, material) {
-      const { calls, exportFile } = setUp(material.signal);
+      const { calls, exportFile } = await setUp(material.signal);
       const candidates = exportFile
         ? await exportedCandidates(exportFile, dayStartMs)
         : candidatesFromTopics(parseProposalTopics(topics));
@@ -101,7 +107,7 @@ export function createAssistant(folder: string, cipher: Cipher): Assistant {
     },
 
     async ask({ dayStarts, ...asked }, material) {
-      const { calls } = setUp(material.signal);
+      const { calls } = await setUp(material.signal);
       const facts = await rangeFacts(dayStarts, await dayReader(material, dayStarts), material.signal);
       return { ...asked, facts, ...(await askBrain(asked.question, facts, calls.ask)) };
     },

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { DEFAULT_BASE_URL, isSameServer } from '../../shared/brain/destination.js';
 import type { BrainProvider, BrainSettings } from '../../shared/bridge/assistant.js';
+import { t } from '../../shared/i18n/texts.js';
 import { isPlainObject } from '../../shared/model/validation.js';
 import { writeFileAtomicSync } from '../fs/writeFileAtomic.js';
 import type { CheckedChange } from './settingsChange.js';
@@ -9,6 +10,11 @@ import type { CheckedChange } from './settingsChange.js';
 const SETTINGS_FILE_NAME = 'brain.json';
 /** A file each, so that a switch of the provider loses no key. */
 const KEY_FILE_NAMES = { openai: 'brain-key.bin', claude: 'brain-key-claude.bin' };
+
+const NO_ENCRYPTION = {
+  de: 'Der Schlüssel lässt sich nicht speichern: Für diesen Benutzer ist keine Verschlüsselung verfügbar.',
+  en: 'the key cannot be stored: no encryption is available for this user',
+};
 
 export const DEFAULT_BRAIN_SETTINGS: BrainSettings = {
   provider: 'openai',
@@ -20,6 +26,8 @@ export const DEFAULT_BRAIN_SETTINGS: BrainSettings = {
 
 /** The operating system's protection of the user's credentials. */
 export interface Cipher {
+  /** Waits briefly for the vault, where there is one. */
+  askVault?(): Promise<void>;
   /** May turn true while the program runs: the user has opened the vault. */
   available(): boolean;
   encrypt(text: string): Uint8Array;
@@ -63,7 +71,7 @@ export class BrainSettingsStore {
 
   save({ provider, baseUrl, model, jsonMode, exportFile, apiKey }: CheckedChange): BrainSettings {
     if (apiKey && !this.cipher.available()) {
-      throw new Error('the key cannot be stored: no encryption is available for this user');
+      throw new Error(t(NO_ENCRYPTION));
     }
     const encrypted = apiKey ? Buffer.from(this.cipher.encrypt(apiKey)).toString('base64') : null;
     // A key belongs to the server it was entered for. It goes first, so that no failure leaves it to another one.

@@ -36,9 +36,9 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
   return {
     'brain:get': () => assistant.settings(),
 
-    'brain:save': (payload) => {
+    'brain:save': async (payload) => {
       try {
-        return { ok: true, value: assistant.save(payload) };
+        return { ok: true, value: await assistant.save(payload) };
       } catch (error) {
         return refusal(errorText(error));
       }
@@ -75,7 +75,7 @@ export function assistantChannels({ assistant = NO_ASSISTANT, host, nowMs = Date
 const noModel = () => Promise.reject(noModelError());
 
 const NO_ASSISTANT: Assistant = {
-  settings: () => ({
+  settings: async () => ({
     ...DEFAULT_BRAIN_SETTINGS,
     hasKey: false,
     hasClaudeKey: false,
@@ -83,7 +83,7 @@ const NO_ASSISTANT: Assistant = {
     claudeKeyUnreadable: false,
     encryptionAvailable: false,
   }),
-  save: () => {
+  save: async () => {
     throw new Error(t(NOT_AVAILABLE));
   },
   models: noModel,

@@ -1,4 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { endsWithin } from '../../shared/base/deadline.js';
 import type { ShellSecrets } from '../contract.js';
 
 const CIPHER = 'aes-256-gcm';
@@ -6,19 +7,22 @@ const FORMAT = 1;
 const NONCE_END = 13;
 const TAG_END = 29;
 
+/** An open vault answers in milliseconds. One that hangs, or asks the user, must not hold up the settings. */
+const VAULT_WAIT_MS = 1_000;
+
 /** Encrypts in this process with one key, which the user's vault keeps. */
 export class KeySecrets implements ShellSecrets {
   #key: Buffer | null = null;
-  #fetching = false;
+  /** While the vault is being asked. All who wait share its one deadline. */
+  #answer: Promise<unknown> | null = null;
 
   /** `fetchKey` rejects while there is no key to be had. */
   constructor(private readonly fetchKey: () => Promise<Buffer>) {}
 
   /** Asks for the key without waiting for it: until the vault has answered, there is no encryption. */
   prepare(): void {
-    if (this.#key || this.#fetching) return;
-    this.#fetching = true;
-    this.fetchKey()
+    if (this.#key || this.#answer) return;
+    const fetching = this.fetchKey()
       .then(
         (key) => {
           this.#key = key;
@@ -28,8 +32,14 @@ export class KeySecrets implements ShellSecrets {
         },
       )
       .finally(() => {
-        this.#fetching = false;
+        this.#answer = null;
       });
+    this.#answer = endsWithin(fetching, VAULT_WAIT_MS);
+  }
+
+  async askVault(): Promise<void> {
+    this.prepare();
+    await this.#answer;
   }
 
   available(): boolean {

@@ -20,9 +20,9 @@ const page = await stage.open({
   answers: dayAnswers(uiDay, {
     ...new SavedSettings().answers,
     'brain:get': () => assistant.settings(),
-    'brain:save': (change) => {
+    'brain:save': async (change) => {
       try {
-        return { ok: true, value: assistant.save(change) };
+        return { ok: true, value: await assistant.save(change) };
       } catch (error) {
         return { ok: false, message: errorText(error) };
       }
@@ -92,7 +92,7 @@ test('the address of another server asks for a key of its own', async () => {
   await page.run(() => document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' })));
   await page.appears('input[data-focus="model"]:focus');
   await summarises('lokal · small');
-  assert.equal(assistant.settings().hasKey, false);
+  assert.equal((await assistant.settings()).hasKey, false);
 });
 
 test('a key is removed only for the provider that is saved', async () => {
@@ -104,7 +104,7 @@ test('a key is removed only for the provider that is saved', async () => {
   await press('remove-key');
   await announces('Schlüssel entfernt.');
   await page.appears(`${control('key')}:focus`);
-  assert.deepEqual([await shown(), assistant.settings().hasKey], ['endpoint key other-model', false]);
+  assert.deepEqual([await shown(), (await assistant.settings()).hasKey], ['endpoint key other-model', false]);
 });
 
 test('while a question is out, the next one and a saved export take nothing from it, nor it from them', async () => {
@@ -123,7 +123,7 @@ test('while a question is out, the next one and a saved export take nothing from
   first.end();
   await page.appears('.brain-answer');
   await page.appears(`${control('export')}:focus`);
-  assert.deepEqual([await typedIn('question'), assistant.settings().model], ['Zweite?', 'small']);
+  assert.deepEqual([await typedIn('question'), (await assistant.settings()).model], ['Zweite?', 'small']);
 });
 
 test('a cancelled request is announced only, and a failed one leaves the last proposal', async () => {
