@@ -34,7 +34,7 @@ export function csvField(value: string, separator: string): string {
   return value.includes(separator) || /["\r\n]/.test(value) ? `"${value.replaceAll('"', '""')}"` : value;
 }
 
-/** A spreadsheet would run a model's text that looks like a formula. */
+/** A spreadsheet would run a model's text that looks like a formula. Pasted, a tab or a line end begins a cell. */
 function defused(text: string): string {
-  return /^[=+\-@\t\r]/.test(text) ? `'${text}` : text;
+  return text.replace(/^(?=[\t\r])|(?<=^|[\t\r\n])(?=[=+\-@])/g, "'");
 }

@@ -113,4 +113,6 @@ test('the CSV defuses a formula before it quotes by the separator of the languag
     `Tag;Von;Bis;Dauer;Ziel;Beschreibung;Sicher (%)\r\n2026-03-02;23:30;01:00;01:30;a,b;"'=1;""x""";13\r\n`,
   );
   assert.match(proposalCsv([{ ...block, description: '-a;b' }], 'en'), /^Day,From,.*\r\n.*,"a,b",'-a;b,13\r\n$/);
+  const pasted = proposalCsv([{ ...block, description: '\t-x-y\t=1+1\n=cmd|calc\r\n@a\r+b' }], 'de');
+  assert.equal(pasted.split(';').at(-2), `"'\t'-x-y\t'=1+1\n'=cmd|calc\r\n'@a\r'+b"`);
 });
