@@ -95,14 +95,13 @@ export function createAssistant(folder: string, cipher: Cipher): Assistant {
       const readDay = await dayReader(material, [dayStartMs]);
       const prompt = prepareBrainDay(await readDay(dayStartMs), candidates);
       if (prompt.presentMinutes === 0) throw new BrainError(t(NO_ACTIVITY), 'none');
-      const targets = t({ de: 'Ziele: ', en: 'Targets: ' }) + candidates.map(({ label }) => label).join(', ');
       return {
         ...(await proposeBrainDay(prompt, (messages) => calls.propose(messages, candidates))),
         dayKey: dayKeyOf(dayStartMs),
         candidates: candidates.length,
         periods: prompt.periods,
         ...(prompt.cutAtMs !== undefined && { cutAtMs: prompt.cutAtMs }),
-        digest: candidates.length === 0 ? prompt.digest : [...prompt.digest, '', targets],
+        digest: [...prompt.digest, ...sentOf(candidates)],
       };
     },
 
@@ -133,6 +132,15 @@ function viewOf(store: BrainSettingsStore): BrainSettingsView {
     claudeKeyUnreadable: claude === 'unreadable',
     encryptionAvailable: store.encryptionAvailable(),
   };
+}
+
+/** What goes out with the candidates, for the user to read. */
+function sentOf(candidates: readonly BrainCandidate[]): string[] {
+  if (candidates.length === 0) return [];
+  const targets = t({ de: 'Ziele: ', en: 'Targets: ' }) + candidates.map(({ label }) => label).join(', ');
+  const texts = candidates.flatMap(({ label, examples }) => examples.map((text) => `${label}: "${text}"`));
+  const heading = t({ de: 'Buchungstexte:', en: 'Booking texts:' });
+  return ['', targets, ...(texts.length === 0 ? [] : ['', heading, ...texts])];
 }
 
 /** The sessions of all days are read once: each reading goes through every stored session. */

@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { createAssistant } from '../../../src/core/brain/assistant.js';
 import { DEFAULT_BRAIN_SETTINGS } from '../../../src/core/brain/settingsStore.js';
@@ -55,6 +57,29 @@ test('a proposal names the topics of the window, and one that cannot be made sen
     assert.match(refused.ok ? '' : `${refused.problem} ${refused.message}`, expected);
   }
   assert.equal(heard.length, 1);
+});
+
+test('a proposal shows the booking texts that went out with it', async (t) => {
+  const { ask, save, heard } = await setUp(t, chatAnswer('{"blocks":[]}'));
+  const properties = [
+    { name: 'APP_Project', dataType: 'Relation' },
+    { name: 'APP_Description', dataType: 'String' },
+  ];
+  const entity = { name: 'Booking', primaryKeyName: 'id', displayPropertyName: 'APP_Description', properties };
+  const rows = [
+    ['07-01', '09:00', '10:00', 'h', null, 'Crane check'],
+    ['07-02', '09:00', '10:00', 'm', null, 'Wheel'],
+  ];
+  const exportFile = path.join(tempFolder(t), 'export.json');
+  writeFileSync(
+    exportFile,
+    JSON.stringify({ entity, year: 2026, projects: { h: ['1', 'Harbor'], m: ['2', 'Mill'] }, rows }),
+  );
+  await save({ exportFile });
+  const result = await ask('brain:propose', { dayKey: DAY });
+  assert.ok(result.ok);
+  assert.match(JSON.stringify(heard[0]?.body), /Crane check/);
+  assert.deepEqual(result.value.digest.slice(-3).sort(), ['Booking texts:', 'Harbor: "Crane check"', 'Mill: "Wheel"']);
 });
 
 test('a proposal says from when on a day of too many rows is missing', async (t) => {
