@@ -14,6 +14,7 @@ const assistant = createAssistant(tempFolder({ after }), new FakeShell().secrets
 const requests = new HeldRequests();
 let models = ['large', 'small'];
 let listings = 0;
+let isCancelTooLate = false;
 
 const stage = new PageStage();
 const page = await stage.open({
@@ -33,7 +34,7 @@ const page = await stage.open({
     },
     'brain:ask': requests.holding(answerTo),
     'brain:propose': requests.holding(proposalFor),
-    'brain:cancel': () => void requests.next().then(({ end }) => end('cancelled')),
+    'brain:cancel': () => void requests.next().then(({ end }) => end(isCancelTooLate ? undefined : 'cancelled')),
   }),
 });
 after(async () => {
@@ -138,4 +139,13 @@ test('a cancelled request is announced only, and a failed one leaves the last pr
   await press('propose');
   (await requests.next()).end('retry');
   await page.appears('.brain-card:has([role="alert"]) .brain-table');
+});
+
+test('an answer that arrives in spite of "Abbrechen" is added like any other', async () => {
+  isCancelTooLate = true;
+  await enter(page, 'question', 'Dritte?');
+  await press('ask');
+  await press('cancel');
+  await announces('Antwort ist da.');
+  await says('.brain-answer .simple-question', 'Dritte?');
 });

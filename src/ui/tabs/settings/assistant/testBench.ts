@@ -162,6 +162,7 @@ class BenchRequest {
   readonly start: HTMLButtonElement;
   readonly cancel = brainCancelButton();
   #isCancelled = false;
+  #isDropped = false;
 
   constructor(
     private readonly state: CardState,
@@ -181,9 +182,9 @@ class BenchRequest {
     this.cancel.hidden = request !== this.kind;
   }
 
-  /** Of the request that is out. */
+  /** Of the request that is out: it was made from what is deleted now. */
   dropAnswer(): void {
-    this.#isCancelled = true;
+    this.#isDropped = true;
   }
 
   /** Null when it failed or is not wanted any more. */
@@ -191,12 +192,14 @@ class BenchRequest {
     const { state, kind } = this;
     let value: Value | null = null;
     this.#isCancelled = false;
+    this.#isDropped = false;
     this.message.show(null);
     const failure = await state.run(kind, t(REQUEST_TEXTS[kind].begun), async () => {
       const answer = await call();
+      if (this.#isDropped) return null;
       if (!answer.ok && !this.#isCancelled) return { kind: 'error', text: answer.message };
       state.announce(answer.ok ? t(REQUEST_TEXTS[kind].done) : answer.message);
-      if (answer.ok && !this.#isCancelled) value = answer.value;
+      if (answer.ok) value = answer.value;
       return null;
     });
     if (failure) this.message.show(failure);
