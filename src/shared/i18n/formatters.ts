@@ -280,10 +280,10 @@ export function collectorLabel(collector: string): string {
 }
 
 /** The sentence beside a state that is not `ok`: a limit of the platform is not a fault of the user. */
-export function collectorStateExplanation(state: string, platform: string): string {
+export function collectorStateExplanation(state: string, platform: string, collector: string): string {
   switch (state) {
     case 'untested':
-      return platform === 'darwin'
+      return platform === 'darwin' && collector === 'windows'
         ? t({
             de: 'Auf macOS nicht geprüft: ohne Bildschirmaufnahme-Berechtigung bleiben Fenstertitel leer.',
             en: 'Not tested on macOS: without the screen recording permission, window titles stay empty.',
@@ -293,7 +293,7 @@ export function collectorStateExplanation(state: string, platform: string): stri
             en: 'Not tested on this platform. Recording runs but may be incomplete.',
           });
     case 'unsupported':
-      return platform === 'linux'
+      return platform === 'linux' && collector === 'windows'
         ? t({
             de: 'Unter Wayland liefert das System kein aktives Fenster. Nur X11 wird unterstützt.',
             en: 'Under Wayland the system reports no active window. Only X11 is supported.',

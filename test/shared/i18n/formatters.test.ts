@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { beforeEach, test } from 'node:test';
 import {
   collectorLabel,
+  collectorStateExplanation,
   dayKeyOf,
   dayKeysToRange,
   dayKeyToStartMs,
@@ -172,5 +173,18 @@ test('labels follow the language without being built again', () => {
   ] as const;
   for (const [collector, expected] of cases) {
     assert.equal(collectorLabel(collector), expected);
+  }
+});
+
+test('what is said of the window in front is not said of another source', () => {
+  setLanguage('en');
+  const cases = [
+    ['unsupported', 'linux', 'windows', /^Under Wayland/],
+    ['unsupported', 'linux', 'microphone', /^This platform/],
+    ['untested', 'darwin', 'windows', /window titles stay empty/],
+    ['untested', 'darwin', 'wifi', /^Not tested on this platform/],
+  ] as const;
+  for (const [state, platform, collector, sentence] of cases) {
+    assert.match(collectorStateExplanation(state, platform, collector), sentence);
   }
 });

@@ -50,7 +50,7 @@ export class SourcesCard {
 }
 
 function buildRow({ id, status, detail }: CollectorStatus, platform: string): HTMLElement {
-  const explanation = collectorStateExplanation(status, platform);
+  const explanation = collectorStateExplanation(status, platform, id);
   return append(
     el('tr'),
     el('td', '', collectorLabel(id)),
