@@ -1,8 +1,10 @@
 import type { ConnectionFailure } from '../../core/remote/connection.js';
 import { shorten } from '../../shared/base/text.js';
+import { sshConfigName } from '../../shared/config/sshConfigName.js';
 import { type BilingualText, t } from '../../shared/i18n/texts.js';
 
 const MAX_DETAIL_LENGTH = 300;
+const CONFIG_NAME = sshConfigName(process.platform);
 
 /** The exit code of the client's own failures. Any other is that of the shell over there. */
 const CLIENT_FAILED = 255;
@@ -75,8 +77,8 @@ const RULES: readonly Rule[] = [
     ),
     message: { de: 'Die SSH-Konfiguration ist fehlerhaft.', en: 'The SSH configuration is invalid.' },
     hint: (alias) => ({
-      de: `Den Eintrag „${alias}“ in %USERPROFILE%\\.ssh\\config prüfen.`,
-      en: `Check the entry “${alias}” in %USERPROFILE%\\.ssh\\config.`,
+      de: `Den Eintrag „${alias}“ in ${CONFIG_NAME} prüfen.`,
+      en: `Check the entry “${alias}” in ${CONFIG_NAME}.`,
     }),
   },
   {
@@ -119,8 +121,8 @@ const RULES: readonly Rule[] = [
     ),
     message: { de: 'Der Rechner ist nicht erreichbar.', en: 'The remote machine cannot be reached.' },
     hint: (alias) => ({
-      de: `Netzwerk bzw. VPN und den HostName von „${alias}“ in %USERPROFILE%\\.ssh\\config prüfen.`,
-      en: `Check the network or VPN and the HostName of “${alias}” in %USERPROFILE%\\.ssh\\config.`,
+      de: `Netzwerk bzw. VPN und den HostName von „${alias}“ in ${CONFIG_NAME} prüfen.`,
+      en: `Check the network or VPN and the HostName of “${alias}” in ${CONFIG_NAME}.`,
     }),
   },
 ];

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { sshExecutable } from '../../../src/platform/ssh/sshClient.js';
 import { classifySshError } from '../../../src/platform/ssh/sshErrors.js';
+import { sshConfigName } from '../../../src/shared/config/sshConfigName.js';
 
 test('the first rule that any line meets tells why the client ended', () => {
   const cases: [stderr: string, exitCode: number | null, kind: string, message: RegExp, detail: string][] = [
@@ -49,4 +50,11 @@ test('on Windows the client of the system goes first', () => {
     sshExecutable('win32', env, () => false),
     'ssh',
   );
+});
+
+test('a hint names the SSH configuration as this system writes it', () => {
+  for (const stderr of ['Bad configuration option', 'No route to host']) {
+    assert.match(classifySshError(stderr, 255, 'lab').hint, / in ~\/\.ssh\/config /);
+  }
+  assert.equal(sshConfigName('win32'), '%USERPROFILE%\\.ssh\\config');
 });

@@ -38,6 +38,7 @@ async function answer(question: string, agrees: boolean): Promise<void> {
 async function addHost(typed: string): Promise<void> {
   await click(page, '.add-btn');
   await page.appears('option[value="nas"]');
+  await page.until(() => document.querySelector('.card-lead')?.textContent?.includes('Eintrag in ~/.ssh/config,'));
   await enter(page, 'remote-add.alias', 'nas');
   await enter(page, 'remote-add.free', typed);
   await pressButton(page, 'remote-add');

@@ -1,5 +1,6 @@
 import type { RemoteHost } from '../../../../shared/config/remoteHosts.js';
-import { t } from '../../../../shared/i18n/texts.js';
+import { sshConfigName } from '../../../../shared/config/sshConfigName.js';
+import { t, tf } from '../../../../shared/i18n/texts.js';
 import { append, el, field, textInput } from '../../../shared/elements.js';
 import { keyed } from '../../../shared/focusKeys.js';
 import { card } from '../card.js';
@@ -16,12 +17,14 @@ const LEAD = {
   en: 'A Linux machine that you work on over SSH: its commits, Claude Code, Codex and Copilot sessions, file changes and SSH logins appear under its name in “Day view”. Nothing is installed on it.',
 };
 const REQUIREMENTS = {
-  de: 'Nötig sind ein Eintrag in %USERPROFILE%\\.ssh\\config, der Key im ssh-agent und der Host-Key, einmal mit „ssh <host>“ im Terminal bestätigt. Nach Passwort oder Passphrase fragt Novlet nie.',
-  en: 'It takes an entry in %USERPROFILE%\\.ssh\\config, the key in the ssh-agent and the host key, confirmed once with “ssh <host>” in a terminal. Novlet never asks for a password or a passphrase.',
+  de: (file: string) =>
+    `Nötig sind ein Eintrag in ${file}, der Key im ssh-agent und der Host-Key, einmal mit „ssh <host>“ im Terminal bestätigt. Nach Passwort oder Passphrase fragt Novlet nie.`,
+  en: (file: string) =>
+    `It takes an entry in ${file}, the key in the ssh-agent and the host key, confirmed once with “ssh <host>” in a terminal. Novlet never asks for a password or a passphrase.`,
 };
 const NO_ALIASES = {
-  de: 'In %USERPROFILE%\\.ssh\\config ist kein Host eingetragen – die freie Eingabe user@host geht auch.',
-  en: 'There is no host in %USERPROFILE%\\.ssh\\config – typing user@host works too.',
+  de: (file: string) => `In ${file} ist kein Host eingetragen – die freie Eingabe user@host geht auch.`,
+  en: (file: string) => `There is no host in ${file} – typing user@host works too.`,
 };
 const HISTORY = {
   de: 'An: Git liest die letzten 90 Tage, Claude Code, Codex und Copilot alle vorhandenen Sessions, die SSH-Anmeldungen so weit zurück, wie der Rechner sie aufbewahrt (höchstens 90 Tage). Aus: Die Aufzeichnung beginnt jetzt. Dateien beginnen immer jetzt.',
@@ -49,6 +52,10 @@ export class AddForm {
     private readonly onAdded: (host: RemoteHost) => void,
   ) {}
 
+  get #configName(): string {
+    return sshConfigName(this.frame.environment.platform);
+  }
+
   build(): HTMLElement {
     if (this.#aliases === 'unread') void this.#readAliases();
     const label = this.#textField(
@@ -66,7 +73,7 @@ export class AddForm {
     });
     return append(
       card('remote-add', t({ de: 'Rechner hinzufügen', en: 'Add machine' })).card,
-      el('p', 'hint card-lead', `${t(LEAD)} ${t(REQUIREMENTS)}`),
+      el('p', 'hint card-lead', `${t(LEAD)} ${tf(REQUIREMENTS, this.#configName)}`),
       this.#buildHostField(),
       field(t(DISPLAY_NAME), label),
       switchField({
@@ -108,7 +115,7 @@ export class AddForm {
           : { de: '(Eintrag aus ~/.ssh/config wählen)', en: '(choose an entry from ~/.ssh/config)' };
       list.replaceChildren(new Option(t(first), ''), ...(aliases ?? []).map((alias) => new Option(alias, alias)));
       list.value = values.alias;
-      hint.textContent = aliases?.length === 0 ? t(NO_ALIASES) : '';
+      hint.textContent = aliases?.length === 0 ? tf(NO_ALIASES, this.#configName) : '';
     });
     return append(field(t({ de: 'SSH-Host', en: 'SSH host' }), append(el('div', 'remote-add'), list, free)), hint);
   }
