@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type AttrSignal, isRedacted, textField } from '../../shared/attribution/attrSignal.js';
 import { clipSpan } from '../../shared/attribution/foreground.js';
 import { isInsidePath, lastPathSegment, normalizePath, unifySeparators } from '../../shared/attribution/paths.js';
@@ -13,8 +14,12 @@ const IN_FULL = { windows: 30, linesPerKind: 60 };
 const IN_BRIEF = { windows: 10, linesPerKind: 15 };
 
 /** A day as a person would read it in the day view, in English lines for a model. Where they are cut, they say so. */
-export function dayFacts(recorded: RecordedDay, isBrief = false): string[] {
+export async function dayFacts(recorded: RecordedDay, isBrief = false): Promise<string[]> {
   const day = attributeDay(recorded);
+  // The contexts, the timeline and the sections each go through all rows: the recording gets its turn between them.
+  await nextTurn();
+  const timeline = isBrief ? [] : evidenceOf(day).digest;
+  await nextTurn();
   const bounds = isBrief ? IN_BRIEF : IN_FULL;
   const capped = (heading: string, what: string, lines: readonly string[]) => {
     const dropped = lines.length - bounds.linesPerKind;
@@ -35,10 +40,7 @@ export function dayFacts(recorded: RecordedDay, isBrief = false): string[] {
     ...capped('Collective changes without file names (a build, an install):', 'folders', burstLines(day, changes)),
     ...capped('Agent sessions:', 'sessions', sessionLines(day)),
     ...capped('Calls:', 'calls', callLines(day)),
-    ...section(
-      'Timeline of what spoke for which context (15-minute stretches):',
-      isBrief ? [] : evidenceOf(day).digest,
-    ),
+    ...section('Timeline of what spoke for which context (15-minute stretches):', timeline),
   ];
 }
 

@@ -36,7 +36,7 @@ export async function rangeFacts(
     if (signal?.aborted) throw new BrainError(cancelledText(), 'cancelled');
     const day = await readDay(dayStartMs);
     await nextTurn();
-    const text = dayFacts(day, isBrief).join('\n');
+    const text = (await dayFacts(day, isBrief)).join('\n');
     length += text.length;
     if (length > MAX_FACTS_CHARS) {
       texts.push(`(The facts of ${dayStarts.length - texts.length} more days were left out: too long.)`);

@@ -16,7 +16,7 @@ function day(signals: readonly StoredSignal[], fields: Partial<RecordedDay> = {}
   return { dayStartMs: 0, signals: byBegin, sessions: [], repos: [], nowMs: at('30:00'), ...fields };
 }
 
-test('the facts of a day name what happened on it, and nothing that was redacted', () => {
+test('the facts of a day name what happened on it, and nothing that was redacted', async () => {
   const commit = commitRow('09:10', '/home/kim/shop', 'Fix rounding\r\n\r\nThe cent');
   const signals = [
     signal({ type: 'user.active', ...span('09:00-09:30') }),
@@ -43,7 +43,7 @@ test('the facts of a day name what happened on it, and nothing that was redacted
   ];
   const blocks = ['09:10-10:25', '11:00-11:40', '25:00-26:00'].map((times) => ({ ...span(times), promptCount: 7 }));
   const sessions = [agentSession('/home/kim/shop', '', { agent: 'codex', title: 'Round', blocks })];
-  const facts = dayFacts(day(signals, { sessions, cutAtMs: at('23:40') })).join('\n');
+  const facts = (await dayFacts(day(signals, { sessions, cutAtMs: at('23:40') }))).join('\n');
   const [sections, timeline] = facts.split('\nTimeline of what spoke for which context (15-minute stretches):\n');
   assert.equal(
     sections,
