@@ -2,9 +2,12 @@ import assert from 'node:assert/strict';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import Database from 'better-sqlite3';
 import { withMachineFolders } from '../../src/core/config/machineDefaults.js';
 import { DATABASE_FILE_NAME } from '../../src/core/runtime/runtimeOptions.js';
+import { TrackerRuntime } from '../../src/core/runtime/trackerRuntime.js';
 import { RuntimeHost, type RuntimeHostOptions } from '../../src/main/runtimeHost.js';
 import { parseConfig, type TrackerConfig } from '../../src/shared/config/schema.js';
 import { setLanguage } from '../../src/shared/i18n/texts.js';
@@ -195,4 +198,17 @@ test('an agent whose folder was emptied in the settings is read in its usual one
   const { claude, git } = runtimeOf(host).config;
   assert.equal(claude.projectsDir, path.join(home.homeDir, '.claude', 'projects'));
   assert.deepEqual(git.roots, [], 'a list that was emptied stays empty');
+});
+
+test('a runtime that was replaced is not kept in memory', async (t) => {
+  setFlagsFromString('--expose-gc');
+  const collectGarbage: () => void = runInNewContext('gc');
+  const { host, machine } = await createHost(t, { createRuntime: TrackerRuntime.create });
+  const first = new WeakRef(runtimeOf(host));
+  await machine.end(host.applyConfig(changed(NO_API)));
+  // Its last backup may still be under way.
+  await machine.until(() => {
+    collectGarbage();
+    return first.deref() === undefined;
+  });
 });
