@@ -32,6 +32,25 @@ test('every day brings one verified backup, the retention, and a check', async (
   assert.notEqual(runtime.store.get('new'), null);
 });
 
+test('the first resume of a day brings its backup, however short the night was', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.start();
+  await machine.pass(1);
+  runtime.store.upsert(signal({ id: 'expired', beginMs: START_MS - 200 * DAY_MS }));
+  runtime.store.upsert(signal({ type: 'computer.active', beginMs: START_MS - 2 * DAY_MS }));
+  const sleep = async (hours: number) => {
+    machine.power('suspend');
+    machine.sleep(hours * 3600);
+    machine.power('resume');
+    await machine.pass(1);
+  };
+  await sleep(13);
+  assert.notEqual(runtime.store.get('expired'), null, 'still the same day');
+  await sleep(2);
+  assert.equal(runtime.store.get('expired'), null);
+  await machine.until(() => runtime.latestBackup()?.dayKey === '2026-07-07');
+});
+
 test('the retention takes the sessions of other machines too, with their titles', async (t) => {
   const machine = new TestMachine(t);
   const runtime = await machine.create({ config: { retentionDays: 30 } });
