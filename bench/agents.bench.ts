@@ -8,6 +8,7 @@ import { CLAUDE_SOURCE } from '../src/core/claude/claudeSource.js';
 import { CODEX_SOURCE } from '../src/core/codex/codexSource.js';
 import { LocalFs, localFs } from '../src/core/fs/localFs.js';
 import type { SignalStore } from '../src/core/store/contract.js';
+import { droppedKey } from '../src/core/store/kvKeys.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
 import { LineTailer } from '../src/core/tail/lineTailer.js';
 import { queryAgentUsageReports } from '../src/core/usage/queryAgentUsage.js';
@@ -44,7 +45,8 @@ async function readToolOutput(megabytes: number): Promise<void> {
     store.close();
     return ms;
   };
-  const split = () => measureWith((store) => new LineTailer({ store, kvPrefix: '' }).readNewLines(file, () => {}));
+  const split = () =>
+    measureWith((store) => new LineTailer({ store, kvPrefix: droppedKey('') }).readNewLines(file, () => {}));
   const scan = () =>
     measureWith((store) => new AgentCollector({ store, dir: sessionsDir, source: CODEX_SOURCE }).scan());
   // The first run also fills the system's file cache.

@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { localFs } from '../src/core/fs/localFs.js';
+import { droppedKey } from '../src/core/store/kvKeys.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
 import { LineTailer } from '../src/core/tail/lineTailer.js';
 import { printRatio } from '../test/support/benchmark.js';
@@ -11,7 +12,7 @@ const LINE_BYTES = 100_000_000;
 
 const folder = benchFolder();
 const store = SqliteStore.open(path.join(folder, 'signals.sqlite'));
-const tailer = new LineTailer({ store, kvPrefix: 'tail.' });
+const tailer = new LineTailer({ store, kvPrefix: droppedKey('tail.') });
 
 const longLine = path.join(folder, 'long');
 writeFileSync(longLine, `${'x'.repeat(LINE_BYTES)}\n`);

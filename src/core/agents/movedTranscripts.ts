@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { errorText } from '../../shared/base/text.js';
 import type { SignalStore } from '../store/contract.js';
+import { keyBelow } from '../store/kvKeys.js';
 import type { LineTailer } from '../tail/lineTailer.js';
 import type { AgentTranscriptSource, TranscriptFile } from './transcriptSource.js';
 
@@ -75,7 +76,7 @@ function move(formerPath: string, filePath: string, { store, source, tailer }: M
     tailer.move(formerPath, filePath);
     if (fileKvPrefix === undefined) return;
     const parserState = store.kvGet(fileKvPrefix + formerPath);
-    if (parserState !== undefined) store.kvSet(fileKvPrefix + filePath, parserState);
+    if (parserState !== undefined) store.kvSet(keyBelow(fileKvPrefix, filePath), parserState);
     store.kvDelete(fileKvPrefix + formerPath);
   });
 }

@@ -1,6 +1,7 @@
 import type { SessionState } from '../../shared/agents/session.js';
 import { deepFreeze } from '../../shared/model/deepFreeze.js';
 import type { SignalStore } from '../store/contract.js';
+import { keyBelow } from '../store/kvKeys.js';
 import { readStoredState, sessionLastActivityMs } from './storedSessions.js';
 import type { AgentTranscriptSource } from './transcriptSource.js';
 
@@ -57,7 +58,7 @@ export class SessionStateCache {
 
   /** Stores a state, which must not change any more. */
   store(sessionId: string, state: SessionState): void {
-    this.#store.kvSet(this.#source.sessionKvPrefix + sessionId, state);
+    this.#store.kvSet(keyBelow(this.#source.sessionKvPrefix, sessionId), state);
     this.#kept?.set(sessionId, keep(sessionId, state));
   }
 

@@ -2,6 +2,7 @@ import { errorText } from '../../shared/base/text.js';
 import type { AgentKind } from '../../shared/model/signals.js';
 import { type FsDirEntry, type FsPort, isMissing } from '../fs/fsPort.js';
 import type { SignalStore } from '../store/contract.js';
+import type { KvKey } from '../store/kvKeys.js';
 import type { ParsedLine } from './parsedLine.js';
 
 /** What differs between the agents; the collector does everything else. */
@@ -9,12 +10,12 @@ export interface AgentTranscriptSource {
   /** Written into every session and block. */
   readonly agent: AgentKind;
   /** Key prefix of the session states; the session id follows. */
-  readonly sessionKvPrefix: string;
+  readonly sessionKvPrefix: KvKey;
   /** Key prefix of the read positions; the file's path follows. */
-  readonly tailKvPrefix: string;
-  readonly deletedRangesKvKey: string;
+  readonly tailKvPrefix: KvKey;
+  readonly deletedRangesKvKey: KvKey;
   /** Key prefix of what the parser has to know of each file's earlier lines; the file's path follows. */
-  readonly fileKvPrefix?: string;
+  readonly fileKvPrefix?: KvKey;
   /** Lists the transcripts below the folder. A folder that cannot be listed becomes a text in `errors`. */
   listFiles(
     fs: FsPort,

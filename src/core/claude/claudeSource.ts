@@ -8,11 +8,12 @@ import {
   type TranscriptListingCache,
 } from '../agents/transcriptSource.js';
 import { type FsDirEntry, type FsPort, isMissing } from '../fs/fsPort.js';
+import { droppedKey, keptKey } from '../store/kvKeys.js';
 import { parseTranscriptLine } from './transcriptLine.js';
 
-export const SESSION_KV_PREFIX = 'claude.session.';
-export const TAIL_KV_PREFIX = 'claude.tail.';
-export const DELETED_RANGES_KV_KEY = 'claude.deletedRanges';
+export const SESSION_KV_PREFIX = droppedKey('claude.session.');
+export const TAIL_KV_PREFIX = droppedKey('claude.tail.');
+export const DELETED_RANGES_KV_KEY = keptKey('claude.deletedRanges');
 
 /** One for every file and scan: a line is understood without the ones before it. */
 const CLAUDE_LINE_READER: TranscriptLineReader = { parse: parseTranscriptLine, commit: () => {} };

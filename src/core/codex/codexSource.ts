@@ -7,13 +7,14 @@ import {
   type TranscriptLineReader,
 } from '../agents/transcriptSource.js';
 import type { FsPort } from '../fs/fsPort.js';
+import { droppedKey, keptKey, keyBelow } from '../store/kvKeys.js';
 import { type CodexFileState, createCodexFileState, readCodexFileState } from './codexFileState.js';
 import { parseRolloutLine } from './rolloutLine.js';
 
-export const CODEX_SESSION_KV_PREFIX = 'codex.session.';
-export const CODEX_TAIL_KV_PREFIX = 'codex.tail.';
-export const CODEX_FILE_KV_PREFIX = 'codex.file.';
-export const CODEX_DELETED_RANGES_KV_KEY = 'codex.deletedRanges';
+export const CODEX_SESSION_KV_PREFIX = droppedKey('codex.session.');
+export const CODEX_TAIL_KV_PREFIX = droppedKey('codex.tail.');
+export const CODEX_FILE_KV_PREFIX = droppedKey('codex.file.');
+export const CODEX_DELETED_RANGES_KV_KEY = keptKey('codex.deletedRanges');
 
 /** Holds the first line, which is about 25 KB long, and usually the first turn. */
 export const CODEX_SEED_HEAD_BYTES = 64 * 1024;
@@ -67,7 +68,7 @@ export function codexSessionIdFromFileName(fileName: string): string {
 }
 
 function openRollout({ file, store }: TranscriptFileContext): TranscriptLineReader {
-  const key = CODEX_FILE_KV_PREFIX + file.filePath;
+  const key = keyBelow(CODEX_FILE_KV_PREFIX, file.filePath);
   // Read at the first line: a rollout with nothing new costs no query.
   let state: CodexFileState | undefined;
   return {
@@ -86,5 +87,5 @@ async function seedRollout({ file, store, fs }: TranscriptFileContext): Promise<
   const state = createCodexFileState();
   for (const line of await readHeadLines(fs, file.filePath, CODEX_SEED_HEAD_BYTES)) parseRolloutLine(line, state);
   // These two were true of the head and say nothing about the end of the file.
-  store.kvSet(CODEX_FILE_KV_PREFIX + file.filePath, { ...state, turnOpening: false, lastTotal: undefined });
+  store.kvSet(keyBelow(CODEX_FILE_KV_PREFIX, file.filePath), { ...state, turnOpening: false, lastTotal: undefined });
 }

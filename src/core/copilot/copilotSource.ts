@@ -8,14 +8,15 @@ import {
   type TranscriptLineReader,
 } from '../agents/transcriptSource.js';
 import type { FsPort } from '../fs/fsPort.js';
+import { droppedKey, keptKey, keyBelow } from '../store/kvKeys.js';
 import { type CopilotFileState, createCopilotFileState, readCopilotFileState } from './copilotFileState.js';
 import { parseCopilotEventLine } from './eventLine.js';
 import { parseCopilotWorkspace, workspaceSnapshot } from './workspaceFile.js';
 
-export const COPILOT_SESSION_KV_PREFIX = 'copilot.session.';
-export const COPILOT_TAIL_KV_PREFIX = 'copilot.tail.';
-export const COPILOT_FILE_KV_PREFIX = 'copilot.file.';
-export const COPILOT_DELETED_RANGES_KV_KEY = 'copilot.deletedRanges';
+export const COPILOT_SESSION_KV_PREFIX = droppedKey('copilot.session.');
+export const COPILOT_TAIL_KV_PREFIX = droppedKey('copilot.tail.');
+export const COPILOT_FILE_KV_PREFIX = droppedKey('copilot.file.');
+export const COPILOT_DELETED_RANGES_KV_KEY = keptKey('copilot.deletedRanges');
 
 export const COPILOT_EVENTS_FILE = 'events.jsonl';
 export const COPILOT_WORKSPACE_FILE = 'workspace.yaml';
@@ -59,7 +60,7 @@ export async function listCopilotLogs(fs: FsPort, stateDir: string, errors: stri
 
 function openLog(context: TranscriptFileContext): TranscriptLineReader {
   const { file, store } = context;
-  const key = COPILOT_FILE_KV_PREFIX + file.filePath;
+  const key = keyBelow(COPILOT_FILE_KV_PREFIX, file.filePath);
   let state: CopilotFileState | undefined;
   let changed = false;
   const load = (): CopilotFileState => {
@@ -136,5 +137,5 @@ async function seedLog(context: TranscriptFileContext): Promise<void> {
   for (const line of await readHeadLines(fs, file.filePath, COPILOT_SEED_HEAD_BYTES))
     parseCopilotEventLine(line, state);
   state.workspace = await workspaceSignature(context);
-  store.kvSet(COPILOT_FILE_KV_PREFIX + file.filePath, state);
+  store.kvSet(keyBelow(COPILOT_FILE_KV_PREFIX, file.filePath), state);
 }

@@ -5,6 +5,7 @@ import type { RepoInfo } from '../../shared/model/repo.js';
 import { REMOTE_KV } from '../remote/remoteState.js';
 import { createScopedStore } from '../remote/scopedStore.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
+import { droppedKey } from '../store/kvKeys.js';
 import { SqliteStore } from '../store/sqliteStore.js';
 import { localDayRange, placeDay } from './calendar.js';
 import type { DemoRemoteHost } from './data/format.js';
@@ -12,7 +13,7 @@ import { loadDemo } from './data/loadDemo.js';
 import { type ExpandedDay, expandScenario } from './expansion/expandScenario.js';
 import { demoRepositories } from './expansion/workTrees.js';
 
-export const DEMO_META_KV_KEY = 'demo.meta';
+export const DEMO_META_KV_KEY = droppedKey('demo.meta');
 
 type DemoNoteStore = Pick<NoteStore, 'getNote' | 'deleteNote' | 'saveNote'>;
 

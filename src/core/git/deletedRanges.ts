@@ -1,7 +1,8 @@
 import { isPlainObject } from '../../shared/model/validation.js';
 import type { SignalStore } from '../store/contract.js';
+import { keptKey } from '../store/kvKeys.js';
 
-export const GIT_DELETED_RANGES_KV_KEY = 'git.deletedRanges';
+export const GIT_DELETED_RANGES_KV_KEY = keptKey('git.deletedRanges');
 
 /** More deletions than anybody makes while git keeps a line of a reflog, which is 90 days. */
 const MAX_RANGES = 1000;

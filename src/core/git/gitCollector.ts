@@ -5,6 +5,7 @@ import type { Clock } from '../../shared/model/clock.js';
 import type { FsPort } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
+import { droppedKey } from '../store/kvKeys.js';
 import { LineTailer } from '../tail/lineTailer.js';
 import { cleanUpCommits } from './cleanupPass.js';
 import { CommitReader } from './commitReader.js';
@@ -22,7 +23,7 @@ import { RepoReader } from './repoReader.js';
 import { GitTimeoutError, GitUnavailableError, type RunGit } from './runGit.js';
 import { listSharedReflogs } from './sharedReflogs.js';
 
-export const REFLOG_KV_PREFIX = 'git.reflog.';
+export const REFLOG_KV_PREFIX = droppedKey('git.reflog.');
 
 /** How far back the history of a repository is imported when it is seen for the first time. */
 export const DEFAULT_BACKFILL_DAYS = 90;
@@ -31,8 +32,8 @@ export const DEFAULT_BACKFILL_DAYS = 90;
 const REFLOG_LIMITS = { maxLineBytes: 4096, maxFileBytes: 128 * 1024 * 1024 };
 
 /** Present once the rows of older versions were repaired. */
-const CLEANUP_KV_KEY = 'git.dedupe.v1';
-const ENRICHMENT_KV_KEY = 'git.enrich.v1';
+const CLEANUP_KV_KEY = droppedKey('git.dedupe.v1');
+const ENRICHMENT_KV_KEY = droppedKey('git.enrich.v1');
 
 export interface GitCollectorOptions {
   /** Also holds the read positions; for a remote host its own view of the store. */

@@ -1,9 +1,10 @@
 import { isPlainObject } from '../../shared/model/validation.js';
 import { sha1Hex } from '../model/signalIds.js';
 import type { SignalStore } from '../store/contract.js';
+import { droppedKey, type KvKey, keyBelow } from '../store/kvKeys.js';
 import type { PendingCommit } from './reflogRows.js';
 
-export const REPO_KV_PREFIX = 'git.repo.';
+export const REPO_KV_PREFIX = droppedKey('git.repo.');
 
 /** What is remembered of a repository from its first poll on. */
 export interface RepoState {
@@ -46,6 +47,6 @@ export class RepoStates {
   }
 }
 
-function keyOf(workTree: string): string {
-  return REPO_KV_PREFIX + sha1Hex(workTree);
+function keyOf(workTree: string): KvKey {
+  return keyBelow(REPO_KV_PREFIX, sha1Hex(workTree));
 }

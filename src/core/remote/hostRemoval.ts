@@ -1,7 +1,8 @@
 import type { SignalStore } from '../store/contract.js';
+import { keptKey, keyBelow } from '../store/kvKeys.js';
 import { deleteSourceData } from './scopedStore.js';
 
-const REMOVED_HOST_PREFIX = 'tracker.removedHost.';
+const REMOVED_HOST_PREFIX = keptKey('tracker.removedHost.');
 
 /** What went with a removed host. */
 export interface HostRemoval {
@@ -18,7 +19,7 @@ export function markHostRemoval(
   hostId: string,
   deleteData: boolean,
 ): void {
-  const key = REMOVED_HOST_PREFIX + hostId;
+  const key = keyBelow(REMOVED_HOST_PREFIX, hostId);
   if (deleteData) store.kvSet(key, true);
   else store.kvDelete(key);
 }

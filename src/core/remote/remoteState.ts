@@ -1,23 +1,26 @@
 import { REMOTE_PARTS, type RemotePart } from '../../shared/model/trackerErrors.js';
 import { type DeletedRange, readDeletedRanges, rememberDeletedRange } from '../agents/deletedRanges.js';
 import type { SignalStore } from '../store/contract.js';
+import { droppedKey, type KvKey, keptKey, keyBelow } from '../store/kvKeys.js';
 import { createScopedStore } from './scopedStore.js';
 
 /** Keys that a remote host keeps in its own scope, beside those of its collectors. */
 export const REMOTE_KV = {
   /** Newly found repositories start at that moment and import no history. */
-  seedAtNow: 'tracker.seedAtNow',
+  seedAtNow: keptKey('tracker.seedAtNow'),
   /** The home folder over there, as its connection last reported it. */
-  home: 'remote.home',
+  home: droppedKey('remote.home'),
   /** Logins are recorded from this time on. */
-  sessionsSince: 'ssh.sinceMs',
+  sessionsSince: keptKey('ssh.sinceMs'),
 } as const;
 
-const DELETIONS = { deletedRangesKvKey: 'remote.deletedRanges' };
+const DELETIONS = { deletedRangesKvKey: keptKey('remote.deletedRanges') };
+const SEED_PENDING_PREFIX = keptKey('remote.seedPending.');
+const INIT_PREFIX = droppedKey('remote.init.');
 
 /** Set while a part of a host still has to start at the end of what it can read. */
-export function seedPendingKey(part: RemotePart): string {
-  return `remote.seedPending.${part}`;
+export function seedPendingKey(part: RemotePart): KvKey {
+  return keyBelow(SEED_PENDING_PREFIX, part);
 }
 
 export function isSeedPending(scope: SignalStore, part: RemotePart): boolean {
@@ -60,6 +63,6 @@ export function markRemoteWiped(base: SignalStore, hostId: string): void {
   });
 }
 
-function initKey(part: RemotePart): string {
-  return `remote.init.${part}`;
+function initKey(part: RemotePart): KvKey {
+  return keyBelow(INIT_PREFIX, part);
 }

@@ -1,5 +1,6 @@
 import { isRemoteSourceId, LOCAL_SOURCE, type SignalType, type StoredSignal } from '../../shared/model/signals.js';
 import type { SignalChangeListener, SignalQuery, SignalStore } from '../store/contract.js';
+import type { KvKey } from '../store/kvKeys.js';
 
 /** Separates the host from the collector's own id; no host id can contain it. */
 export const SCOPED_ID_SEPARATOR = '|';
@@ -105,15 +106,15 @@ export class ScopedStore implements SignalStore {
   }
 
   kvSet(key: string, value: unknown): void {
-    this.base.kvSet(this.#kvPrefix + key, value);
+    this.base.kvSet((this.#kvPrefix + key) as KvKey, value);
   }
 
   kvDelete(key: string): void {
     this.base.kvDelete(this.#kvPrefix + key);
   }
 
-  kvKeys(prefix = ''): string[] {
-    return this.base.kvKeys(this.#kvPrefix + prefix).map((key) => key.slice(this.#kvPrefix.length));
+  kvKeys(prefix = ''): KvKey[] {
+    return this.base.kvKeys(this.#kvPrefix + prefix).map((key) => key.slice(this.#kvPrefix.length) as KvKey);
   }
 
   transaction<T>(run: () => T): T {

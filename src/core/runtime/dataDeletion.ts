@@ -14,6 +14,7 @@ import { markRemoteWiped, rememberHostDeletion } from '../remote/remoteState.js'
 import { createScopedStore } from '../remote/scopedStore.js';
 import { deleteBackupsFrom } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
+import { keptKey } from '../store/kvKeys.js';
 import type { ObservationStore } from '../store/observationStore.js';
 import { deleteQuarantinesFrom } from '../store/recovery.js';
 import type { CollectionGate } from './collectionGate.js';
@@ -28,7 +29,7 @@ const FIRST_MS = Number.MIN_SAFE_INTEGER;
 const LAST_MS = Number.MAX_SAFE_INTEGER;
 
 /** The deletions whose rows are gone, but perhaps not every copy of them. */
-const UNFINISHED_KV_KEY = 'tracker.deletions';
+const UNFINISHED_KV_KEY = keptKey('tracker.deletions');
 
 /** How long the user waits for the second step, which may have to wait for minutes itself. */
 const LONGEST_FINISH_MS = 5_000;

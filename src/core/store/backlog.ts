@@ -2,6 +2,7 @@ import { readFileSync, rmSync } from 'node:fs';
 import { LOCAL_SOURCE, type StoredSignal } from '../../shared/model/signals.js';
 import { removeUnfinishedWrites, writeFileAtomicSync } from '../fs/writeFileAtomic.js';
 import { assertValidSignal, type SignalStore } from './contract.js';
+import type { KvKey } from './kvKeys.js';
 
 /** Beside the database, and only while something waits. */
 export const BACKLOG_FILE_NAME = 'backlog.json';
@@ -16,7 +17,7 @@ export class Backlog {
   /** Stored rows that a waiting one takes the place of. */
   readonly replacedIds = new Set<string>();
   /** By key; null for one that is to go. */
-  readonly values = new Map<string, unknown>();
+  readonly values = new Map<KvKey, unknown>();
   #hasFile = false;
 
   /** Takes in what the last run left. */
@@ -30,7 +31,7 @@ export class Backlog {
         this.rows.set(row.id, row);
       }
       for (const id of replacedIds) this.replacedIds.add(String(id));
-      for (const [key, value] of values) this.values.set(String(key), value);
+      for (const [key, value] of values) this.values.set(String(key) as KvKey, value);
     } catch {
       // Mostly there is none. Of a damaged one there is no more to be had.
     }

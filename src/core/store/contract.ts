@@ -7,6 +7,7 @@ import {
   type StoredSignal,
   sourceIdOf,
 } from '../../shared/model/signals.js';
+import type { KvKey } from './kvKeys.js';
 
 export interface SignalQuery {
   readonly fromMs: number;
@@ -66,10 +67,10 @@ export interface SignalStore {
 
   /** Undefined for a key that is not stored. */
   kvGet(key: string): unknown;
-  kvSet(key: string, value: unknown): void;
+  kvSet(key: KvKey, value: unknown): void;
   kvDelete(key: string): void;
   /** The keys with the prefix, in code unit order. No character of it is a wildcard. */
-  kvKeys(prefix?: string): string[];
+  kvKeys(prefix?: string): KvKey[];
 
   /**
    * Runs several writes as one: all of them hold, with one change report after the commit, or none when `run` throws.

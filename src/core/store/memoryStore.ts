@@ -24,6 +24,7 @@ import {
   type SignalStore,
   upsertedRows,
 } from './contract.js';
+import type { KvKey } from './kvKeys.js';
 
 /** The store contract without a database. The tracker records into SQLite; this shows that the contract stands alone. */
 export class MemoryStore implements SignalStore, NoteStore {
@@ -124,8 +125,8 @@ export class MemoryStore implements SignalStore, NoteStore {
     if (this.#values.delete(key)) this.#generation += 1;
   }
 
-  kvKeys(prefix = ''): string[] {
-    return [...this.#values.keys()].filter((key) => key.startsWith(prefix)).sort();
+  kvKeys(prefix = ''): KvKey[] {
+    return [...this.#values.keys()].filter((key) => key.startsWith(prefix)).sort() as KvKey[];
   }
 
   saveNote(note: Note, closeId?: string): SaveNoteResult {

@@ -9,6 +9,7 @@ import {
   type SignalQuery,
   type SignalStore,
 } from './contract.js';
+import type { KvKey } from './kvKeys.js';
 
 /**
  * The way into the store for what can be observed only once. While the database takes no writes, it waits in the
@@ -75,13 +76,13 @@ export class ObservationStore implements RowStore, BatchStore {
     return [...(stored ? [stored] : []), ...waiting].sort(compareSignals).at(-1) ?? null;
   }
 
-  kvGet(key: string): unknown {
+  kvGet(key: KvKey): unknown {
     const { values } = this.backlog;
     return values.has(key) ? (values.get(key) ?? undefined) : this.store?.kvGet(key);
   }
 
   /** Throws when the database refuses the value, which waits all the same. */
-  kvSet(key: string, value: unknown): void {
+  kvSet(key: KvKey, value: unknown): void {
     this.backlog.values.set(key, value);
     try {
       this.flush();
@@ -90,7 +91,7 @@ export class ObservationStore implements RowStore, BatchStore {
     }
   }
 
-  kvDelete(key: string): void {
+  kvDelete(key: KvKey): void {
     this.kvSet(key, null);
   }
 

@@ -11,6 +11,7 @@ import {
 import { isPlainObject } from '../../shared/model/validation.js';
 import { compareSignals, sourceFromColumn } from './contract.js';
 import { type ReadOptions, withDatabase } from './health.js';
+import { outlivesRecovery } from './kvKeys.js';
 import { type NoteRow, toNote } from './sqliteRows.js';
 
 /** Rowids in a row without a row after which the end of a table is taken for reached. */
@@ -18,14 +19,6 @@ const SALVAGE_MISS_RUN = 1_000;
 
 /** The highest rowid that is tried, for when not even the highest one can be read. */
 const SALVAGE_HARD_CAP = 5_000_000;
-
-/**
- * What the user decided, of this machine or of a remote host: the pause, what is still to be deleted, what was
- * deleted and must not be imported again.
- * No positions in files and no session states: without their rows they would hide the data behind them.
- */
-const KEPT_KEY =
-  /^(remote\.[a-z0-9][a-z0-9-]*\.)?(tracker\.pause|tracker\.seedAtNow|tracker\.deletions|tracker\.removedHost\..+|ssh\.sinceMs|(claude|codex|copilot|git)\.deletedRanges|remote\.seedPending\.\w+)$/;
 
 export interface Salvage {
   /** By begin and id, no id twice. */
@@ -87,7 +80,7 @@ function salvageNotes(db: Database.Database): readonly Note[] {
 function salvageValues(db: Database.Database): ReadonlyMap<string, unknown> {
   const found = new Map<string, unknown>();
   const keep = ({ key, value }: RawRow) => {
-    if (typeof key !== 'string' || found.has(key) || !KEPT_KEY.test(key)) return;
+    if (typeof key !== 'string' || found.has(key) || !outlivesRecovery(key)) return;
     const parsed = parseJson(value);
     if (parsed !== undefined) found.set(key, parsed);
   };

@@ -22,6 +22,7 @@ import {
   sourceToColumn,
   upsertedRows,
 } from './contract.js';
+import type { KvKey } from './kvKeys.js';
 import { IS_INVERTED_SIGNAL, IS_LONG_SIGNAL, LONG_SIGNAL_MS, openDatabase, schemaVersionOf } from './sqliteFile.js';
 import {
   NOTE_COLUMNS,
@@ -216,11 +217,11 @@ export class SqliteStore implements SignalStore, NoteStore {
     if (this.#run('DELETE FROM kv WHERE key = ?', key) > 0) this.#generation += 1;
   }
 
-  kvKeys(prefix = ''): string[] {
-    const keys: string[] = [];
+  kvKeys(prefix = ''): KvKey[] {
+    const keys: KvKey[] = [];
     // Keys with one prefix stand side by side in the index, from the prefix itself on.
     const sql = 'SELECT key FROM kv WHERE key >= ? ORDER BY key';
-    for (const { key } of this.#statement<{ key: string }>(sql).iterate(prefix)) {
+    for (const { key } of this.#statement<{ key: KvKey }>(sql).iterate(prefix)) {
       if (!key.startsWith(prefix)) break;
       keys.push(key);
     }

@@ -3,6 +3,7 @@ import { isPlainObject } from '../../shared/model/validation.js';
 import { type FsPort, type FsStat, isMissing } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
+import { type KvKey, keyBelow } from '../store/kvKeys.js';
 import { DEFAULT_MAX_LINE_BYTES, LineSplitter } from './lineSplitter.js';
 
 const DEFAULT_CHUNK_BYTES = 1024 * 1024;
@@ -13,7 +14,7 @@ const HEAD_BYTES = 256;
 export interface LineTailerOptions {
   readonly store: Pick<SignalStore, 'kvGet' | 'kvSet' | 'kvDelete' | 'kvKeys'>;
   /** A file's position is stored under this prefix followed by its path. */
-  readonly kvPrefix: string;
+  readonly kvPrefix: KvKey;
   readonly fs?: FsPort;
   readonly chunkBytes?: number;
   /** Of a longer line only the start is handed out. */
@@ -55,7 +56,7 @@ export interface HeldTailReadResult extends TailReadResult {
 /** Hands out the lines that were appended to files since the last call, also across restarts. */
 export class LineTailer {
   readonly #store: LineTailerOptions['store'];
-  readonly #kvPrefix: string;
+  readonly #kvPrefix: KvKey;
   readonly #fs: FsPort;
   readonly #chunkBytes: number;
   readonly #maxLineBytes: number;
@@ -157,7 +158,7 @@ export class LineTailer {
     if (options?.hold) {
       const store = (change: Partial<TailState>) => {
         if (!state) return;
-        this.#store.kvSet(this.#kvPrefix + filePath, { ...state, ...change });
+        this.#store.kvSet(keyBelow(this.#kvPrefix, filePath), { ...state, ...change });
         // The transaction around this may still fail: the next read asks the store which position holds.
         this.#cache.delete(filePath);
       };
@@ -219,7 +220,7 @@ export class LineTailer {
   }
 
   #save(filePath: string, state: TailState): void {
-    this.#store.kvSet(this.#kvPrefix + filePath, state);
+    this.#store.kvSet(keyBelow(this.#kvPrefix, filePath), state);
     this.#cache.set(filePath, state);
   }
 

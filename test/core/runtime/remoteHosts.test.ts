@@ -3,6 +3,7 @@ import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { type TestContext, test } from 'node:test';
 import { formatErrorChange } from '../../../src/core/log/logFields.js';
 import { RemoteSettingsService } from '../../../src/core/remote/settings/remoteSettingsService.js';
+import { corruptIndexEntryCount } from '../../../src/core/store/damage.js';
 import { HOUR_MS, MINUTE_MS } from '../../../src/shared/base/time.js';
 import { GitRepo } from '../../support/gitRepo.js';
 import { RemoteMachine } from '../../support/remoteMachine.js';
@@ -94,6 +95,15 @@ test('what is deleted during the first import stays deleted, and the deletion do
       assert.deepEqual(recorded(), { ...nothing, sessions: 1, tokens: 10 });
     });
   }
+});
+
+test('a recovery brings back nothing that was deleted', async (t) => {
+  const { here, runtime, round, recorded, recover } = await start(t);
+  await round();
+  await here.end(runtime.deleteRange(HISTORY_MS - HOUR_MS, START_MS - HOUR_MS));
+  await recover();
+  await round();
+  assert.deepEqual(recorded(), { commits: 0, logins: 0, files: 0, sessions: 0, tokens: 0 });
 });
 
 test('a host without GNU tools says so instead of passing for an empty one', async (t) => {
@@ -288,5 +298,10 @@ async function start(t: TestContext, settings: object = {}) {
     return { importing, release: () => [`${there.tools}/tail`, hanging].map((file) => rmSync(file)) };
   };
   const round = () => here.end(runtime.runPendingNow());
-  return { here, there, server, repo, runtime, recorded, hangInImport, restart, round };
+  /** Goes on with a runtime that had to rebuild the database. */
+  const recover = async () => {
+    await restart(() => corruptIndexEntryCount(runtime.databasePath, { hide: 1 }));
+    assert.equal(runtime.storeStartup.kind, 'recovered');
+  };
+  return { here, there, server, repo, runtime, recorded, hangInImport, restart, round, recover };
 }

@@ -4,6 +4,8 @@ import { syncBuiltinESMExports } from 'node:module';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import Database from 'better-sqlite3';
+// Loads every owner of a key, as the program does before it opens its database.
+import '../../../src/core/runtime/trackerRuntime.js';
 import { corruptDatabaseFile, corruptIndexEntryCount } from '../../../src/core/store/damage.js';
 import { checkDatabase } from '../../../src/core/store/health.js';
 import { finishRecovery, quarantine, quarantineDirName, recoverDatabase } from '../../../src/core/store/recovery.js';
@@ -123,6 +125,8 @@ test('notes and decisions of the user outlive a recovery, positions in files do 
     'tracker.deletions': [{ fromMs: 1, untilMs: 2 }],
     'git.deletedRanges': [[1, 2]],
     'remote.box.claude.deletedRanges': [[3, 4]],
+    'remote.box.remote.deletedRanges': [[3, 4]],
+    'remote.box.ssh.sinceMs': 5,
     'remote.box.tracker.seedAtNow': true,
     'remote.box.remote.seedPending.git': true,
   };

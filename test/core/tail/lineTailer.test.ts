@@ -3,6 +3,7 @@ import { appendFileSync, mkdirSync, rmSync, utimesSync, writeFileSync } from 'no
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { LocalFs } from '../../../src/core/fs/localFs.js';
+import { droppedKey } from '../../../src/core/store/kvKeys.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
 import { LineTailer } from '../../../src/core/tail/lineTailer.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -24,7 +25,8 @@ function setUp(t: TestContext, content: string, chunkBytes?: number) {
   writeFileSync(file, content);
   const store = new MemoryStore();
   const fs = new WatchedFs();
-  const newTailer = () => new LineTailer({ store, fs, kvPrefix: 'tail.', ...(chunkBytes && { chunkBytes }) });
+  const newTailer = () =>
+    new LineTailer({ store, fs, kvPrefix: droppedKey('tail.'), ...(chunkBytes && { chunkBytes }) });
   const tailer = newTailer();
   const read = async (by = tailer) => {
     const lines: string[] = [];

@@ -12,6 +12,7 @@ import { parseTranscriptLine } from '../../claude/transcriptLine.js';
 import { createCodexFileState } from '../../codex/codexFileState.js';
 import { CODEX_SOURCE } from '../../codex/codexSource.js';
 import { parseRolloutLine } from '../../codex/rolloutLine.js';
+import { type KvKey, keyBelow } from '../../store/kvKeys.js';
 import type { BlockOf } from '../data/format.js';
 import { claudeLines, codexLines, sessionIdOf, type TranscriptLine, type TranscriptOptions } from './transcripts.js';
 
@@ -19,7 +20,7 @@ import { claudeLines, codexLines, sessionIdOf, type TranscriptLine, type Transcr
 // one could not, and follows every change of them.
 
 export interface DemoSession {
-  readonly kvKey: string;
+  readonly kvKey: KvKey;
   readonly state: SessionState;
   readonly signals: readonly StoredSignal[];
 }
@@ -66,5 +67,5 @@ function finish(state: SessionState, { agent, sessionKvPrefix }: AgentTranscript
   if (state.messageTimes.length === 0) return undefined;
   const session = deriveSession(state, DEFAULT_AGENT_OPTIONS, agent);
   const signals = sessionBlockSignals(session, DEFAULT_AGENT_OPTIONS);
-  return { kvKey: sessionKvPrefix + state.sessionId, state, signals };
+  return { kvKey: keyBelow(sessionKvPrefix, state.sessionId), state, signals };
 }

@@ -2,6 +2,7 @@ import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { Clock } from '../../../shared/model/clock.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
 import type { SignalStore } from '../../store/contract.js';
+import { droppedKey } from '../../store/kvKeys.js';
 import type { RemoteExecutor } from '../connection.js';
 import { execWithDeadline, SlowListings, TooSlowError } from '../deadline.js';
 import { type FileListing, parseListFiles, parseStat, quotedStart, splitFirstLine } from '../scripts/fileAnswers.js';
@@ -19,7 +20,7 @@ import {
   wasSetBack,
 } from './filesState.js';
 
-export const REMOTE_FILES_STATE_KEY = 'files.state';
+export const REMOTE_FILES_STATE_KEY = droppedKey('files.state');
 /** Of one folder in one poll. */
 export const REMOTE_FILES_MAX_ENTRIES = 5_000;
 export const REMOTE_FILES_MAX_DEPTH = 32;

@@ -6,6 +6,7 @@ import { CODEX_SESSION_KV_PREFIX } from '../../../../core/codex/codexSource.js';
 import { sshSessionId } from '../../../../core/model/signalIds.js';
 import { createScopedStore } from '../../../../core/remote/scopedStore.js';
 import type { NoteStore, SignalStore } from '../../../../core/store/contract.js';
+import { keyBelow } from '../../../../core/store/kvKeys.js';
 import type { SessionState } from '../../../../shared/agents/session.js';
 import { startOfLocalDay } from '../../../../shared/attribution/localDays.js';
 import { newNoteId } from '../../../../shared/model/notes.js';
@@ -99,7 +100,7 @@ export function seededProcessNames(seeded: Seeded): string[] {
 
 /** Answers the rows of its blocks, which are still to be written. */
 function storeSession(store: SignalStore, agent: 'claude-code' | 'codex', state: SessionState): StoredSignal[] {
-  store.kvSet((agent === 'codex' ? CODEX_SESSION_KV_PREFIX : SESSION_KV_PREFIX) + state.sessionId, state);
+  store.kvSet(keyBelow(agent === 'codex' ? CODEX_SESSION_KV_PREFIX : SESSION_KV_PREFIX, state.sessionId), state);
   return sessionBlockSignals(deriveSession(state, DEFAULT_AGENT_OPTIONS, agent), DEFAULT_AGENT_OPTIONS);
 }
 
