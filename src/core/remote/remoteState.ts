@@ -1,4 +1,5 @@
 import { REMOTE_PARTS, type RemotePart } from '../../shared/model/trackerErrors.js';
+import { isPlainObject } from '../../shared/model/validation.js';
 import { type DeletedRange, readDeletedRanges, rememberDeletedRange } from '../agents/deletedRanges.js';
 import type { SignalStore } from '../store/contract.js';
 import { droppedKey, type KvKey, keptKey, keyBelow } from '../store/kvKeys.js';
@@ -16,7 +17,7 @@ export const REMOTE_KV = {
 
 const DELETIONS = { deletedRangesKvKey: keptKey('remote.deletedRanges') };
 const SEED_PENDING_PREFIX = keptKey('remote.seedPending.');
-const INIT_PREFIX = droppedKey('remote.init.');
+const INIT_PREFIX = keptKey('remote.init.');
 
 /** Set while a part of a host still has to start at the end of what it can read. */
 export function seedPendingKey(part: RemotePart): KvKey {
@@ -38,6 +39,12 @@ export function isFirstStart(scope: SignalStore, part: RemotePart): boolean {
 
 export function markStarted(scope: SignalStore, part: RemotePart, atMs: number): void {
   if (isFirstStart(scope, part)) scope.kvSet(initKey(part), { atMs });
+}
+
+/** When the part first ran to its end; null before that. */
+export function firstStartMs(scope: SignalStore, part: RemotePart): number | null {
+  const mark = scope.kvGet(initKey(part));
+  return isPlainObject(mark) && typeof mark['atMs'] === 'number' ? mark['atMs'] : null;
 }
 
 /** Keeps the host's logins and file changes of a deleted range away. They may be read days later, and again and again. */

@@ -106,6 +106,18 @@ test('a recovery brings back nothing that was deleted', async (t) => {
   assert.deepEqual(recorded(), { commits: 0, logins: 0, files: 0, sessions: 0, tokens: 0 });
 });
 
+test('after a recovery a host without its history has its sessions again, and no older ones', async (t) => {
+  const { there, round, recorded, recover } = await start(t, { importHistory: false });
+  await round();
+  for (const session of ['s0', 'new']) there.talk(session, START_MS + MINUTE_MS);
+  await round();
+  const before = recorded();
+  assert.deepEqual([before.sessions, before.tokens], [2, 20]);
+  await recover();
+  await round();
+  assert.deepEqual(recorded(), before);
+});
+
 test('a host without GNU tools says so instead of passing for an empty one', async (t) => {
   const { here, there, runtime, round } = await start(t);
   for (const tool of ['find', 'head', 'tail', 'base64']) there.tool(tool, `exec busybox ${tool} "$@"`);

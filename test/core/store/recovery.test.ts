@@ -127,10 +127,11 @@ test('notes and decisions of the user outlive a recovery, positions in files do 
     'remote.box.claude.deletedRanges': [[3, 4]],
     'remote.box.remote.deletedRanges': [[3, 4]],
     'remote.box.ssh.sinceMs': 5,
+    'remote.box.remote.init.claude': { atMs: 5 },
     'remote.box.tracker.seedAtNow': true,
     'remote.box.remote.seedPending.git': true,
   };
-  const lost = { 'git.reflog./repo': { offset: 5 }, 'claude.session.a': {}, 'remote.box.remote.init.git': {} };
+  const lost = { 'git.reflog./repo': { offset: 5 }, 'claude.session.a': {}, 'remote.box.files.state': {} };
   const file = seededDatabase(
     t,
     [

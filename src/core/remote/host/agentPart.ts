@@ -1,6 +1,7 @@
 import { AGENT_FOLDERS } from '../../../shared/agents/agentFolders.js';
 import { AgentCollector, type AgentScanResult } from '../../agents/agentCollector.js';
 import type { AgentOptions } from '../../agents/agentOptions.js';
+import { rememberDeletedRange } from '../../agents/deletedRanges.js';
 import { CLAUDE_SOURCE } from '../../claude/claudeSource.js';
 import { CODEX_SOURCE } from '../../codex/codexSource.js';
 import { COPILOT_SOURCE } from '../../copilot/copilotSource.js';
@@ -8,7 +9,7 @@ import { throwTranscriptErrors } from '../../errors/sourceFailures.js';
 import { SlowListings } from '../deadline.js';
 import { expandHome } from '../remoteFolders.js';
 import type { RemoteSessionStates } from '../remoteSessions.js';
-import { isFirstStart, isSeedPending, markSeeded, markStarted } from '../remoteState.js';
+import { firstStartMs, isFirstStart, isSeedPending, markSeeded, markStarted } from '../remoteState.js';
 import type { HostAccess } from './hostAccess.js';
 
 /** The listing of each goes just deep enough to answer everything that its collector asks. */
@@ -61,8 +62,18 @@ export class AgentPart {
       copilot: config.copilot.sessionStateDir,
     }[this.id];
     const dir = expandHome(folder ?? AGENT_FOLDERS[this.id], await this.host.home());
+    if (!config.importHistory) this.#keepHistoryAway();
     const states = this.sessions.cacheOf(config.id, source);
     return new AgentCollector({ store, clock, fs, dir, source, states, options: this.options });
+  }
+
+  /** A recovery drops the read positions, and every transcript is read from its start again. */
+  #keepHistoryAway(): void {
+    const { store } = this.host;
+    const { source } = AGENTS[this.id];
+    const seededMs = firstStartMs(store, this.id);
+    if (seededMs === null || store.kvKeys(source.tailKvPrefix).length > 0) return;
+    rememberDeletedRange(store, Number.MIN_SAFE_INTEGER, seededMs, source);
   }
 
   /** One that fails is repeated in full. One that worked never is: it would skip what came in between. */
