@@ -165,10 +165,11 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
       config,
       devices,
       pausable,
+      timers,
       userDataPath,
       isDemo,
       renewBackup: async () => maintenance?.renewBackup(),
-      emptyWriteAheadLog: () => maintenance?.emptyWriteAheadLog(),
+      emptyWriteAheadLog: () => maintenance?.emptyWriteAheadLog() ?? true,
     }),
     power: new PowerEventHandler({
       ...shared,

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { endsWithin } from '../../shared/base/deadline.js';
 import type { TrackerConfig } from '../../shared/config/schema.js';
 import type { Clock } from '../../shared/model/clock.js';
@@ -14,7 +15,7 @@ import { markRemoteWiped, rememberHostDeletion } from '../remote/remoteState.js'
 import { createScopedStore } from '../remote/scopedStore.js';
 import { deleteBackupsFrom } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
-import { keptKey } from '../store/kvKeys.js';
+import { droppedKey, keptKey } from '../store/kvKeys.js';
 import type { ObservationStore } from '../store/observationStore.js';
 import { deleteQuarantinesFrom } from '../store/recovery.js';
 import type { CollectionGate } from './collectionGate.js';
@@ -24,12 +25,18 @@ import type { PausableCollectors } from './pausableCollectors.js';
 import type { PauseController } from './pauseState.js';
 import { firstFailure, runAll } from './runAll.js';
 import type { TickGuard } from './tickGuard.js';
+import type { TimerTable } from './timerTable.js';
 
 const FIRST_MS = Number.MIN_SAFE_INTEGER;
 const LAST_MS = Number.MAX_SAFE_INTEGER;
 
 /** The deletions whose rows are gone, but perhaps not every copy of them. */
 const UNFINISHED_KV_KEY = keptKey('tracker.deletions');
+
+/** Present from a deletion until the write-ahead log was emptied: until then the files of the database hold what went. */
+const LOG_NOT_EMPTIED_KV_KEY = droppedKey('tracker.deletionInLog');
+
+const EMPTY_LOG_RETRY_MS = 5_000;
 
 /** How long the user waits for the second step, which may have to wait for minutes itself. */
 const LONGEST_FINISH_MS = 5_000;
@@ -40,6 +47,8 @@ export interface DeleteRangeResult {
   readonly deletedRows: number;
   readonly deletedNotes: number;
   readonly deletedBackups: number;
+  /** The write-ahead log could not be emptied yet, most likely because another program reads the database. */
+  readonly isStillInFile: boolean;
 }
 
 export interface WipeResult extends DeleteRangeResult {
@@ -48,6 +57,8 @@ export interface WipeResult extends DeleteRangeResult {
   /** False when a source could not be marked as read, so that its history may come back. */
   readonly seededAtNow: boolean;
 }
+
+type WipedFromStore = Pick<WipeResult, 'deletedRows' | 'deletedNotes' | 'clearedStateKeys'>;
 
 export interface DataDeletionOptions {
   readonly userDataPath: string;
@@ -66,8 +77,9 @@ export interface DataDeletionOptions {
   readonly gate: CollectionGate;
   readonly guard: TickGuard;
   readonly log: TrackerLog | undefined;
-  /** It still has the deleted rows. */
-  readonly emptyWriteAheadLog: () => void;
+  readonly timers: TimerTable;
+  /** It still has the deleted rows. Answers whether it is empty now. */
+  readonly emptyWriteAheadLog: () => boolean;
   readonly renewBackup: () => Promise<void>;
   readonly notify: () => void;
 }
@@ -81,6 +93,7 @@ export interface DataDeletionOptions {
  */
 export class DataDeletion {
   readonly #options: DataDeletionOptions;
+  #isStillInFile = false;
 
   constructor(options: DataDeletionOptions) {
     this.#options = options;
@@ -100,13 +113,13 @@ export class DataDeletion {
       return { deletedRows, deletedNotes: withNotes ? store.deleteNotesBetween(fromMs, toMs) : 0 };
     });
     const deletedBackups = await this.#followUp(range, () => this.#restartBehind(fromMs, toMs, nowMs));
-    return { ...deleted, deletedBackups };
+    return { ...deleted, deletedBackups, isStillInFile: this.#isStillInFile };
   }
 
   async wipeAll(withNotes: boolean): Promise<WipeResult> {
     const range = { fromMs: FIRST_MS, untilMs: this.#options.clock.now() };
     this.#haltRecording();
-    let deleted: Omit<WipeResult, 'deletedBackups' | 'seededAtNow'>;
+    let deleted: WipedFromStore;
     try {
       deleted = this.#commit(range, () => this.#wipeStore(withNotes, range.untilMs));
     } catch (error) {
@@ -118,7 +131,7 @@ export class DataDeletion {
     const deletedBackups = await this.#followUp(range, restart, async () => {
       seededAtNow = await this.#seedSources();
     });
-    return { ...deleted, deletedBackups, seededAtNow };
+    return { ...deleted, deletedBackups, seededAtNow, isStillInFile: this.#isStillInFile };
   }
 
   /**
@@ -126,6 +139,7 @@ export class DataDeletion {
    * much since, and the remembered ranges keep the old part away.
    */
   finishInterrupted(): void {
+    if (this.#options.store.kvGet(LOG_NOT_EMPTIED_KV_KEY) !== undefined) this.#emptyLog();
     for (const range of this.#unfinished()) {
       void this.#finish(range, async () => this.#deleteWrittenBack(range)).catch(() => {
         // It is in the log, and stays noted.
@@ -150,6 +164,7 @@ export class DataDeletion {
     let deletedBackups = 0;
     const failure = firstFailure([
       restart,
+      () => this.#emptyLog(),
       () => {
         deletedBackups = this.#deleteCopies(range);
       },
@@ -175,7 +190,7 @@ export class DataDeletion {
   }
 
   #finish(range: DeletedRange, settleSources: () => Promise<void>): Promise<void> {
-    const { gate, guard, log, notify, renewBackup, store } = this.#options;
+    const { gate, guard, log, notify, renewBackup } = this.#options;
     return gate.exclusive(async () => {
       try {
         if (guard.isStopped) return;
@@ -183,11 +198,7 @@ export class DataDeletion {
         if (guard.isStopped) return;
         // Once more: a backup may have been under way.
         this.#deleteCopies(range);
-        const rest = this.#unfinished().filter(
-          (each) => each.fromMs !== range.fromMs || each.untilMs !== range.untilMs,
-        );
-        if (rest.length > 0) store.kvSet(UNFINISHED_KV_KEY, rest);
-        else store.kvDelete(UNFINISHED_KV_KEY);
+        this.#leaveToLog(range);
         await renewBackup();
         notify();
       } catch (error) {
@@ -197,6 +208,26 @@ export class DataDeletion {
     });
   }
 
+  /** Only the log is left. It has a note of its own: waiting for it must not cost the new backups again and again. */
+  #leaveToLog(done: DeletedRange): void {
+    const { store } = this.#options;
+    const rest = this.#unfinished().filter((each) => !isDeepStrictEqual(each, done));
+    store.transaction(() => {
+      if (rest.length > 0) store.kvSet(UNFINISHED_KV_KEY, rest);
+      else store.kvDelete(UNFINISHED_KV_KEY);
+      store.kvSet(LOG_NOT_EMPTIED_KV_KEY, true);
+    });
+    this.#emptyLog();
+  }
+
+  /** Tries again until it works. Never throws. */
+  #emptyLog(): void {
+    const { emptyWriteAheadLog, store, timers } = this.#options;
+    this.#isStillInFile = !emptyWriteAheadLog();
+    const isDone = !this.#isStillInFile && firstFailure([() => store.kvDelete(LOG_NOT_EMPTIED_KV_KEY)]) === null;
+    if (!isDone) timers.timeout('emptyLog', EMPTY_LOG_RETRY_MS, () => this.#emptyLog());
+  }
+
   #unfinished(): DeletedRange[] {
     const stored = this.#options.store.kvGet(UNFINISHED_KV_KEY);
     return Array.isArray(stored) ? stored.filter(isRange) : [];
@@ -204,9 +235,8 @@ export class DataDeletion {
 
   /** Throws when another program holds a copy. Answers how many backups went. */
   #deleteCopies({ fromMs }: DeletedRange): number {
-    const { backupsPath, emptyWriteAheadLog, userDataPath } = this.#options;
+    const { backupsPath, userDataPath } = this.#options;
     const firstMs = fromMs === FIRST_MS ? null : fromMs;
-    emptyWriteAheadLog();
     try {
       return deleteBackupsFrom(backupsPath, firstMs).length;
     } finally {
@@ -267,7 +297,7 @@ export class DataDeletion {
   }
 
   /** Deletes every row, with the marks that keep anything from before now from being imported again. */
-  #wipeStore(withNotes: boolean, nowMs: number): Omit<WipeResult, 'deletedBackups' | 'seededAtNow'> {
+  #wipeStore(withNotes: boolean, nowMs: number): WipedFromStore {
     const { store } = this.#options;
     const deletedRows = store.deleteAll();
     const deletedNotes = withNotes ? store.deleteNotesBetween(0, LAST_MS) : 0;

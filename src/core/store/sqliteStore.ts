@@ -287,14 +287,19 @@ export class SqliteStore implements SignalStore, NoteStore {
     });
   }
 
-  /** Empties the log into the main file. False when that failed, or when there is no log. Never throws. */
+  /** Empties the log into the main file. False when it is not empty now, or when there is no log. Never throws. */
   checkpoint(): boolean {
-    if (this.#closed || this.journalMode.toLowerCase() !== 'wal') return false;
+    return this.tryCheckpoint() === 'done';
+  }
+
+  /** `checkpoint` with the reason. `busy`: another connection reads or writes just now. */
+  tryCheckpoint(): 'done' | 'busy' | 'failed' | 'noLog' {
+    if (this.journalMode.toLowerCase() !== 'wal') return 'noLog';
     try {
-      this.#db.pragma('wal_checkpoint(TRUNCATE)');
-      return true;
+      // SQLite tells of the other connection in the first column of its answer, not with an error.
+      return this.#db.pragma('wal_checkpoint(TRUNCATE)', { simple: true }) === 0 ? 'done' : 'busy';
     } catch {
-      return false;
+      return 'failed';
     }
   }
 

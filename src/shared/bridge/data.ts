@@ -54,6 +54,8 @@ export interface DeletionReport {
   readonly clearedStateKeys: number;
   /** Everything was deleted, and no file is read again from its start. */
   readonly seededAtNow: boolean;
+  /** What went can still be found in the files of the database, until no other program reads them. */
+  readonly isStillInFile?: boolean;
   /** The facts after the deletion. */
   readonly info: UiDataInfo;
 }

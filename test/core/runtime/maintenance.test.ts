@@ -109,7 +109,7 @@ test('a machine that is used every other week loses its old rows too', async (t)
 test('a log that cannot be written into the database is an error until it can', async (t) => {
   const machine = new TestMachine(t);
   const runtime = await machine.start();
-  const checkpoint = t.mock.method(runtime.store as SqliteStore, 'checkpoint', () => false);
+  const checkpoint = t.mock.method(runtime.store as SqliteStore, 'tryCheckpoint', () => 'failed');
   const errors = () => runtime.status().errors.map(({ code }) => code);
   await machine.pass(300);
   assert.deepEqual(errors(), ['checkpoint_failed']);

@@ -29,6 +29,10 @@ const MARKS_NOT_SET = {
   de: 'Achtung: die Lesemarken konnten nicht gesetzt werden, der nächste Durchlauf liest die Quellen erneut ein.',
   en: 'Note: the read marks could not be set; the next pass reads the sources in again.',
 };
+export const STILL_IN_FILE = {
+  de: 'Das Gelöschte steht noch in der Datenbankdatei, vermutlich weil ein anderes Programm sie gerade liest. Novlet entfernt es dort, sobald es geht.',
+  en: 'What was deleted is still in the database file, probably because another program is reading it. Novlet removes it there as soon as it can.',
+};
 
 /** Names all that would go, in paragraphs. */
 export function deletionQuestion(
@@ -59,7 +63,8 @@ export function deletionOutcome(scope: DeleteScope, report: Omit<DeletionReport,
   const willComeBack = scope === 'all' && !seededAtNow;
   if (seededAtNow) sentences.push(MARKS_SET);
   if (willComeBack) sentences.push(MARKS_NOT_SET);
-  return { kind: willComeBack ? 'warn' : 'ok', text: sentences.map(t).join(' ') };
+  if (report.isStillInFile) sentences.push(STILL_IN_FILE);
+  return { kind: willComeBack || report.isStillInFile ? 'warn' : 'ok', text: sentences.map(t).join(' ') };
 }
 
 /** With the month by name: whoever typed day and month in another region's order sees it here. */

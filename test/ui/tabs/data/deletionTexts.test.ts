@@ -33,4 +33,6 @@ test('the outcome counts what went, and warns when it will be read in again', ()
   const { kind, text } = deletionOutcome('all', ONE_OF_EACH);
   assert.equal(kind, 'warn');
   assert.match(text, /1 note deleted\. Note: the read marks could not be set/);
+  const held = deletionOutcome('today', { ...ONE_OF_EACH, isStillInFile: true });
+  assert.match(`${held.kind} ${held.text}`, /^warn .* What was deleted is still in the database file/);
 });
