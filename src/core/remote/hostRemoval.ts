@@ -24,15 +24,16 @@ export function markHostRemoval(
   else store.kvDelete(key);
 }
 
-/** Deletes what the marked hosts left, unless they are still configured; answers what went, by host. */
-export function finishHostRemovals(store: SignalStore, configuredIds: readonly string[]): Map<string, HostRemoval> {
+/**
+ * Deletes what the marked hosts left, unless they are still configured; answers what went, by host. Belongs into the
+ * transaction of a deletion.
+ */
+export function deleteMarkedHosts(store: SignalStore, configuredIds: readonly string[]): Map<string, HostRemoval> {
   const removals = new Map<string, HostRemoval>();
   for (const key of store.kvKeys(REMOVED_HOST_PREFIX)) {
     const hostId = key.slice(REMOVED_HOST_PREFIX.length);
-    store.transaction(() => {
-      if (!configuredIds.includes(hostId)) removals.set(hostId, deleteSourceData(store, hostId));
-      store.kvDelete(key);
-    });
+    if (!configuredIds.includes(hostId)) removals.set(hostId, deleteSourceData(store, hostId));
+    store.kvDelete(key);
   }
   return removals;
 }

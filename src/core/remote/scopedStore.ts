@@ -15,6 +15,12 @@ export function scopedSignalId(hostId: string, id: string): string {
   return hostId + SCOPED_ID_SEPARATOR + id;
 }
 
+/** Finds a key or a row of the host in the bytes of a database. The letters that begin every id keep chance away. */
+export function hostTracePattern(hostId: string): RegExp {
+  assertRemoteSourceId(hostId);
+  return new RegExp(`remote\\.${hostId}\\.|${hostId}\\${SCOPED_ID_SEPARATOR}[a-z]{3}`);
+}
+
 export function assertRemoteSourceId(value: unknown): asserts value is string {
   if (!isRemoteSourceId(value)) {
     throw new TypeError(

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { isDeepStrictEqual } from 'node:util';
 import { endsWithin } from '../../shared/base/deadline.js';
 import type { TrackerConfig } from '../../shared/config/schema.js';
@@ -11,10 +12,12 @@ import type { ErrorIntervalTracker } from '../errors/errorIntervals.js';
 import { rememberDeletedGitRange } from '../git/deletedRanges.js';
 import type { TrackerLog } from '../log/processLog.js';
 import { describeError } from '../log/redactPaths.js';
+import { deleteMarkedHosts, type HostRemoval } from '../remote/hostRemoval.js';
 import { markRemoteWiped, rememberHostDeletion } from '../remote/remoteState.js';
-import { createScopedStore } from '../remote/scopedStore.js';
-import { deleteBackupsFrom } from '../store/backups.js';
+import { createScopedStore, hostTracePattern } from '../remote/scopedStore.js';
+import { deleteBackupsFrom, deleteUnpublishedBackups } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
+import { findCopiesWith } from '../store/copies.js';
 import { droppedKey, keptKey } from '../store/kvKeys.js';
 import type { ObservationStore } from '../store/observationStore.js';
 import { deleteQuarantinesFrom } from '../store/recovery.js';
@@ -58,6 +61,14 @@ export interface WipeResult extends DeleteRangeResult {
   readonly seededAtNow: boolean;
 }
 
+export interface DeleteHostResult {
+  readonly deleted: HostRemoval | undefined;
+  readonly isStillInFile: boolean;
+}
+
+/** A range of every machine, or everything of one host. */
+type Deletion = DeletedRange | { readonly hostId: string };
+
 type WipedFromStore = Pick<WipeResult, 'deletedRows' | 'deletedNotes' | 'clearedStateKeys'>;
 
 export interface DataDeletionOptions {
@@ -93,6 +104,7 @@ export interface DataDeletionOptions {
  */
 export class DataDeletion {
   readonly #options: DataDeletionOptions;
+  readonly #removedHosts = new Map<string, { readonly deleted: HostRemoval; readonly finishing: Promise<void> }>();
   #isStillInFile = false;
 
   constructor(options: DataDeletionOptions) {
@@ -134,16 +146,42 @@ export class DataDeletion {
     return { ...deleted, deletedBackups, seededAtNow, isStillInFile: this.#isStillInFile };
   }
 
+  /** Deletes what the hosts left that were removed with their signals. The copies that hold them follow. */
+  deleteRemovedHosts(): void {
+    const { store } = this.#options;
+    const removals = store.transaction(() => {
+      const deleted = deleteMarkedHosts(store, this.#configuredHostIds());
+      for (const hostId of deleted.keys()) this.#note({ hostId });
+      return deleted;
+    });
+    if (removals.size > 0) this.#emptyLog();
+    for (const [hostId, deleted] of removals) {
+      const finishing = this.#finishHost(hostId);
+      finishing.catch(staysNoted);
+      this.#removedHosts.set(hostId, { deleted, finishing });
+    }
+  }
+
+  /** For the user who waits: what went with a removed host, at the start of this runtime or else now. */
+  async deleteRemovedHost(hostId: string): Promise<DeleteHostResult> {
+    this.deleteRemovedHosts();
+    const removal = this.#removedHosts.get(hostId);
+    if (removal !== undefined) await endsWithin(removal.finishing, LONGEST_FINISH_MS);
+    return { deleted: removal?.deleted, isStillInFile: this.#isStillInFile };
+  }
+
   /**
    * Finishes the deletions that an earlier runtime could not. Nothing is marked as read now: the sources may have gained
    * much since, and the remembered ranges keep the old part away.
    */
   finishInterrupted(): void {
     if (this.#options.store.kvGet(LOG_NOT_EMPTIED_KV_KEY) !== undefined) this.#emptyLog();
-    for (const range of this.#unfinished()) {
-      void this.#finish(range, async () => this.#deleteWrittenBack(range)).catch(() => {
-        // It is in the log, and stays noted.
-      });
+    for (const deletion of this.#unfinished()) {
+      const finishing =
+        'hostId' in deletion
+          ? this.#finishHost(deletion.hostId)
+          : this.#finishRange(deletion, async () => this.#deleteWrittenBack(deletion));
+      finishing.catch(staysNoted);
     }
   }
 
@@ -153,7 +191,7 @@ export class DataDeletion {
     // What still waits to be written would come after the deletion.
     observations.flush();
     return store.transaction(() => {
-      store.kvSet(UNFINISHED_KV_KEY, [...this.#unfinished(), range]);
+      this.#note(range);
       return deleteRows();
     });
   }
@@ -172,7 +210,7 @@ export class DataDeletion {
     notify();
     const wasReading = gate.inFlight > 0;
     if (wasReading) this.#interruptRemoteHosts();
-    const finishing = this.#finish(range, async () => {
+    const finishing = this.#finishRange(range, async () => {
       if (wasReading) this.#deleteWrittenBack(range);
       await seed?.();
     });
@@ -189,27 +227,44 @@ export class DataDeletion {
     }
   }
 
-  #finish(range: DeletedRange, settleSources: () => Promise<void>): Promise<void> {
+  #finishRange(range: DeletedRange, settleSources: () => Promise<void>): Promise<void> {
+    // The copies once more: a backup may have been under way.
+    return this.#finish(range, settleSources, () => this.#deleteCopies(range));
+  }
+
+  /** No date tells since when a host is in the copies: its first import reaches far back. */
+  #finishHost(hostId: string): Promise<void> {
+    const { backupsPath, userDataPath } = this.#options;
+    const findCopies = () => findCopiesWith(hostTracePattern(hostId), backupsPath, userDataPath);
+    return this.#finish({ hostId }, findCopies, (copies) => {
+      const steps = copies.map((copy) => () => rmSync(copy, { recursive: true, force: true }));
+      runAll([...steps, () => deleteUnpublishedBackups(backupsPath)]);
+    });
+  }
+
+  /** The second step. A runtime that stopped while it waited touches no file any more: they are the next one's. */
+  #finish<Found>(deletion: Deletion, waitFor: () => Promise<Found>, clearFiles: (found: Found) => void): Promise<void> {
     const { gate, guard, log, notify, renewBackup } = this.#options;
     return gate.exclusive(async () => {
       try {
         if (guard.isStopped) return;
-        await settleSources();
+        const found = await waitFor();
         if (guard.isStopped) return;
-        // Once more: a backup may have been under way.
-        this.#deleteCopies(range);
-        this.#leaveToLog(range);
-        await renewBackup();
-        notify();
+        clearFiles(found);
+        this.#leaveToLog(deletion);
       } catch (error) {
         log?.write('error', 'deletion', describeError(error));
         throw error;
+      } finally {
+        // Also after a failure: backups are gone, and the closed gate may have kept the daily one away.
+        await renewBackup();
+        if (!guard.isStopped) notify();
       }
     });
   }
 
   /** Only the log is left. It has a note of its own: waiting for it must not cost the new backups again and again. */
-  #leaveToLog(done: DeletedRange): void {
+  #leaveToLog(done: Deletion): void {
     const { store } = this.#options;
     const rest = this.#unfinished().filter((each) => !isDeepStrictEqual(each, done));
     store.transaction(() => {
@@ -228,9 +283,13 @@ export class DataDeletion {
     if (!isDone) timers.timeout('emptyLog', EMPTY_LOG_RETRY_MS, () => this.#emptyLog());
   }
 
-  #unfinished(): DeletedRange[] {
+  #note(deletion: Deletion): void {
+    this.#options.store.kvSet(UNFINISHED_KV_KEY, [...this.#unfinished(), deletion]);
+  }
+
+  #unfinished(): Deletion[] {
     const stored = this.#options.store.kvGet(UNFINISHED_KV_KEY);
-    return Array.isArray(stored) ? stored.filter(isRange) : [];
+    return Array.isArray(stored) ? stored.filter(isDeletion) : [];
   }
 
   /** Throws when another program holds a copy. Answers how many backups went. */
@@ -378,8 +437,11 @@ export class DataDeletion {
 
   /** Every host that is configured or left something in the store. */
   #remoteHostIds(): string[] {
-    const { config, store } = this.#options;
-    return [...new Set([...config.remote.hosts.map(({ id }) => id), ...remoteSourcesInKv(store)])].sort();
+    return [...new Set([...this.#configuredHostIds(), ...remoteSourcesInKv(this.#options.store)])].sort();
+  }
+
+  #configuredHostIds(): string[] {
+    return this.#options.config.remote.hosts.map(({ id }) => id);
   }
 }
 
@@ -389,6 +451,12 @@ export function remoteSourcesInKv(store: Pick<SignalStore, 'kvKeys'>): string[] 
   return [...new Set(ids.filter(isRemoteSourceId))].sort();
 }
 
-function isRange(value: unknown): value is DeletedRange {
-  return isPlainObject(value) && typeof value['fromMs'] === 'number' && typeof value['untilMs'] === 'number';
+function isDeletion(value: unknown): value is Deletion {
+  if (!isPlainObject(value)) return false;
+  if ('hostId' in value) return isRemoteSourceId(value['hostId']);
+  return typeof value['fromMs'] === 'number' && typeof value['untilMs'] === 'number';
+}
+
+function staysNoted(): void {
+  // The failure is in the log, and the next runtime tries again.
 }

@@ -102,13 +102,18 @@ export function pruneBackups(directory: string, nowMs: number, keep = BACKUP_KEE
  * Throws when one cannot be removed: what the user deleted must not stay in a copy unnoticed.
  */
 export function deleteBackupsFrom(directory: string, fromMs: number | null): readonly string[] {
-  for (const fileName of fileNames(directory)) {
-    if (TEMPORARY_NAME.test(fileName)) rmSync(path.join(directory, fileName), { force: true });
-  }
+  deleteUnpublishedBackups(directory);
   const firstDay = fromMs === null ? '' : dayKeyOf(fromMs);
   const doomed = listBackups(directory).filter((backup) => backup.dayKey >= firstDay);
   for (const backup of doomed) rmSync(backup.path);
   return doomed.map((backup) => backup.fileName);
+}
+
+/** For a deletion: they can hold anything. Throws when one cannot be removed. */
+export function deleteUnpublishedBackups(directory: string): void {
+  for (const fileName of fileNames(directory)) {
+    if (TEMPORARY_NAME.test(fileName)) rmSync(path.join(directory, fileName), { force: true });
+  }
 }
 
 /** The newest backup, listed again only when the folder changed: the status asks every few seconds. */

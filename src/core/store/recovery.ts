@@ -104,11 +104,16 @@ export function quarantineDirName(atMs: number): string {
  */
 export function deleteQuarantinesFrom(directory: string, fromMs: number | null): void {
   const firstName = fromMs === null ? '' : quarantineDirName(startOfLocalDay(fromMs));
-  for (const entry of readdirSync(directory, { withFileTypes: true })) {
-    if (entry.isDirectory() && QUARANTINE_NAME.test(entry.name) && entry.name >= firstName) {
-      rmSync(path.join(directory, entry.name), { recursive: true });
-    }
+  for (const folder of listQuarantines(directory)) {
+    if (path.basename(folder) >= firstName) rmSync(folder, { recursive: true });
   }
+}
+
+/** The paths of the folders with a damaged database. */
+export function listQuarantines(directory: string): string[] {
+  return readdirSync(directory, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory() && QUARANTINE_NAME.test(entry.name))
+    .map(({ name }) => path.join(directory, name));
 }
 
 /** Moves the database and its companions into a new folder beside it, all or none, and answers the folder. */

@@ -8,6 +8,7 @@ import {
 } from '../../core/ipc/remoteRequests.js';
 import { toUiStatus } from '../../core/ipc/uiStatus.js';
 import { markHostRemoval } from '../../core/remote/hostRemoval.js';
+import type { DeleteHostResult } from '../../core/runtime/dataDeletion.js';
 import type { RemoteAgentFolders, RemoteHostRemoved } from '../../shared/bridge/remote.js';
 import type { IpcAnswer } from '../../shared/bridge/status.js';
 import { RemoteHostSchema, slugFromAlias } from '../../shared/config/remoteHosts.js';
@@ -96,7 +97,7 @@ export function remoteChannels(context: IpcContext, config: ConfigWriter) {
         const hosts = saved.remote.hosts.filter(({ id }) => id !== hostId);
         const written = await config.persist({ ...saved, remote: { ...saved.remote, hosts } });
         if (!written.ok) return written;
-        const { deleted, problem } = deleteData.value ? await deleteHost(hostId) : {};
+        const { deleted, isStillInFile, problem } = deleteData.value ? await deleteHost(hostId) : {};
         const warning = [written.warning, problem].filter(Boolean).join(' ');
         return {
           ok: true,
@@ -105,16 +106,15 @@ export function remoteChannels(context: IpcContext, config: ConfigWriter) {
             status: toUiStatus(host.status()),
             ...(warning !== '' && { warning }),
             ...(deleted !== undefined && { deleted }),
+            ...(isStillInFile && { isStillInFile }),
           },
         };
       }),
   } satisfies Partial<TrackerHandlers>;
 
-  async function deleteHost(
-    hostId: string,
-  ): Promise<{ readonly deleted?: RemoteHostRemoved['deleted']; readonly problem?: string }> {
+  async function deleteHost(hostId: string): Promise<Partial<DeleteHostResult> & { readonly problem?: string }> {
     try {
-      return { deleted: await host.use((runtime) => runtime.deleteRemovedHosts().get(hostId)) };
+      return await host.use((runtime) => runtime.deleteRemovedHost(hostId));
     } catch (error) {
       return { problem: `${failureText(NOT_DELETED, error)}.` };
     } finally {

@@ -58,4 +58,6 @@ export interface RemoteHostRemoved {
   readonly warning?: string;
   /** Only when its signals were to be deleted as well. */
   readonly deleted?: { readonly rows: number; readonly keys: number };
+  /** They can still be found in the files of the database, until no other program reads them. */
+  readonly isStillInFile?: boolean;
 }

@@ -1,9 +1,13 @@
 import assert from 'node:assert/strict';
-import { readdirSync, readFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import Database from 'better-sqlite3';
+import { markHostRemoval } from '../../../src/core/remote/hostRemoval.js';
+import { createScopedStore } from '../../../src/core/remote/scopedStore.js';
 import type { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js';
+import { quarantineDirName } from '../../../src/core/store/recovery.js';
+import type { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { DAY_MS, HOUR_MS } from '../../../src/shared/base/time.js';
 import { signal } from '../../support/signals.js';
 import { START_MS, TestMachine } from './machine.js';
@@ -36,6 +40,34 @@ test('while another program reads, a deletion says so and is finished afterwards
   }
 });
 
+test('a removed host goes from every copy that holds it, and the others stay', async (t) => {
+  for (const isCutShort of [false, true]) {
+    await t.test(isCutShort ? 'after a quit in between' : 'at once', async (inner) => {
+      const machine = new TestMachine(inner);
+      const first = await machine.start();
+      const before = await keepCopies(machine, first, '2026-07-03');
+      createScopedStore(first.store, 'nas').upsert(SECRET_ROW);
+      await keepCopies(machine, first, '2026-07-06');
+      const commit = signal({ id: 'mine', type: 'git.commit', beginMs: START_MS - HOUR_MS });
+      first.store.upsert(commit);
+      markHostRemoval(first.store, 'nas', true);
+      await first.stop('quit');
+      if (isCutShort) {
+        const brief = await machine.create({ backedUp: false });
+        brief.start();
+        await brief.stop('quit');
+        assert.equal(filesWithSecret(machine).length, 2);
+      }
+
+      const next = await machine.start({ backedUp: false });
+      await machine.until(() => next.store.kvKeys('tracker.deletion').length === 0);
+      await machine.until(() => next.latestBackup()?.dayKey === '2026-07-06');
+      assert.deepEqual(filesWithSecret(machine), []);
+      assert.deepEqual([before.map(existsSync), next.store.get('mine')], [[true, true], commit]);
+    });
+  }
+});
+
 /** The files of the data folder that hold the secret. */
 function filesWithSecret({ userDataPath }: TestMachine): string[] {
   return readdirSync(userDataPath, { recursive: true, withFileTypes: true })
@@ -51,4 +83,14 @@ function readAlong(t: TestContext, { databasePath }: TrackerRuntime): () => void
   t.after(() => other.close());
   other.exec('BEGIN; SELECT COUNT(*) FROM signals');
   return () => other.exec('COMMIT');
+}
+
+/** Leaves a backup and a damaged database of that day, with what the store holds now. */
+async function keepCopies(machine: TestMachine, runtime: TrackerRuntime, day: string): Promise<string[]> {
+  const backup = path.join(runtime.backupsPath, `signals-${day}.sqlite`);
+  const damaged = path.join(machine.userDataPath, quarantineDirName(Date.parse(day)), 'signals.sqlite');
+  await machine.end((runtime.store as SqliteStore).backupTo(backup));
+  mkdirSync(path.dirname(damaged));
+  copyFileSync(backup, damaged);
+  return [backup, damaged];
 }

@@ -3,6 +3,7 @@ import { formatCount } from '../../../../shared/i18n/formatters.js';
 import { t, tf } from '../../../../shared/i18n/texts.js';
 import { askToConfirm } from '../../../shared/confirmDialog.js';
 import type { Message } from '../../../shared/message.js';
+import { STILL_IN_FILE } from '../../data/deletionTexts.js';
 import { hostName } from '../sections.js';
 import type { HostView } from './hostView.js';
 import { answerOf } from './outcome.js';
@@ -13,9 +14,9 @@ const REMOVE = {
 };
 const DELETE_SIGNALS = {
   de: (name: string) =>
-    `Auch die bisher aufgezeichneten Signale von „${name}“ löschen?\n\nOK: löschen. Abbrechen: behalten – sie bleiben in der „Tagesansicht“ sichtbar.`,
+    `Auch die bisher aufgezeichneten Signale von „${name}“ löschen?\n\nDie täglichen Sicherungen, die sie enthalten, werden dann ebenfalls gelöscht; gleich danach entsteht eine neue ohne die gelöschten Daten.\n\nOK: löschen. Abbrechen: behalten – sie bleiben in der „Tagesansicht“ sichtbar.`,
   en: (name: string) =>
-    `Also delete the signals recorded so far from “${name}”?\n\nOK: delete. Cancel: keep them – they stay visible in “Day view”.`,
+    `Also delete the signals recorded so far from “${name}”?\n\nThe daily backups that contain them are then deleted as well; a new one without the deleted data is written right after.\n\nOK: delete. Cancel: keep them – they stay visible in “Day view”.`,
 };
 const SIGNALS_KEPT = {
   de: (name: string) => `„${name}“ entfernt, die Signale bleiben erhalten.`,
@@ -50,7 +51,8 @@ export async function removeHost({ frame, host }: HostView): Promise<boolean> {
   return answer.ok;
 }
 
-function removedMessage(name: string, { warning, deleted }: RemoteHostRemoved): Message {
+function removedMessage(name: string, { warning, deleted, isStillInFile }: RemoteHostRemoved): Message {
   if (warning) return { kind: 'warn', text: warning };
-  return { kind: 'ok', text: deleted ? tf(SIGNALS_DELETED, name, deleted.rows) : tf(SIGNALS_KEPT, name) };
+  const text = deleted ? tf(SIGNALS_DELETED, name, deleted.rows) : tf(SIGNALS_KEPT, name);
+  return isStillInFile ? { kind: 'warn', text: `${text} ${t(STILL_IN_FILE)}` } : { kind: 'ok', text };
 }
