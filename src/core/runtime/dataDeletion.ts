@@ -29,6 +29,7 @@ import type { PauseController } from './pauseState.js';
 import { firstFailure, runAll } from './runAll.js';
 import type { TickGuard } from './tickGuard.js';
 import type { TimerTable } from './timerTable.js';
+import { applyTitleMode } from './titleMode.js';
 
 const FIRST_MS = Number.MIN_SAFE_INTEGER;
 const LAST_MS = Number.MAX_SAFE_INTEGER;
@@ -170,6 +171,17 @@ export class DataDeletion {
     return { deleted: removal?.deleted, isStillInFile: this.#isStillInFile };
   }
 
+  /** Deletes the stored texts of sessions when the settings keep none. */
+  deleteUnwantedTexts(): void {
+    const { config, store } = this.#options;
+    this.#deleteLeavingCopies(() => applyTitleMode(store, config.claude.titles));
+  }
+
+  /** Answers whether it was there. */
+  deleteNote(id: string): boolean {
+    return this.#deleteLeavingCopies(() => this.#options.store.deleteNote(id));
+  }
+
   /**
    * Finishes the deletions that an earlier runtime could not. Nothing is marked as read now: the sources may have gained
    * much since, and the remembered ranges keep the old part away.
@@ -194,6 +206,18 @@ export class DataDeletion {
       this.#note(range);
       return deleteRows();
     });
+  }
+
+  /** For what nobody has agreed to give up backups for: they rotate away. `deleteSome` answers whether anything went. */
+  #deleteLeavingCopies(deleteSome: () => boolean): boolean {
+    const { store } = this.#options;
+    const hasDeleted = store.transaction(() => {
+      if (!deleteSome()) return false;
+      store.kvSet(LOG_NOT_EMPTIED_KV_KEY, true);
+      return true;
+    });
+    if (hasDeleted) this.#emptyLog();
+    return hasDeleted;
   }
 
   /** Everything behind the commit. Answers how many backups went. */

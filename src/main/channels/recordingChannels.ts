@@ -40,7 +40,7 @@ export function recordingChannels({ host, nowMs = Date.now }: IpcContext) {
     'tracker:note-delete': async (payload) => {
       const id = validateNoteId(fieldOf(payload, 'id'));
       if (!id.ok) return refusal(id.error.message);
-      const wasThere = await host.use(({ store }) => store.deleteNote(id.value));
+      const wasThere = await host.use((runtime) => runtime.deleteNote(id.value));
       return wasThere ? { ok: true, value: true } : refusal(t(NOTE_GONE));
     },
   } satisfies Partial<TrackerHandlers>;

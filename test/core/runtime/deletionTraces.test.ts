@@ -9,7 +9,7 @@ import type { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js
 import { quarantineDirName } from '../../../src/core/store/recovery.js';
 import type { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { DAY_MS, HOUR_MS } from '../../../src/shared/base/time.js';
-import { signal } from '../../support/signals.js';
+import { note, signal } from '../../support/signals.js';
 import { START_MS, TestMachine } from './machine.js';
 
 // What stands in the files of the data folder after a deletion, whatever a query says.
@@ -66,6 +66,21 @@ test('a removed host goes from every copy that holds it, and the others stay', a
       assert.deepEqual([before.map(existsSync), next.store.get('mine')], [[true, true], commit]);
     });
   }
+});
+
+test('the texts of sessions and a single note leave the database at once, and cost no backup', async (t) => {
+  const machine = new TestMachine(t);
+  const first = await machine.start();
+  first.store.upsert({ ...SECRET_ROW, type: 'agent.block' });
+  await first.stop('quit');
+  const runtime = await machine.start({ config: { claude: { titles: 'workspaceOnly' } } });
+  assert.deepEqual(filesWithSecret(machine), []);
+
+  runtime.store.saveNote(note({ id: 'mine', text: SECRET }));
+  assert.equal(runtime.deleteNote('mine'), true);
+  assert.deepEqual(filesWithSecret(machine), []);
+  await machine.pass(1);
+  assert.equal(runtime.latestBackup()?.bytes, 0, 'the one that the test put there');
 });
 
 /** The files of the data folder that hold the secret. */
