@@ -12,9 +12,10 @@ import type { ErrorIntervalTracker } from '../errors/errorIntervals.js';
 import { rememberDeletedGitRange } from '../git/deletedRanges.js';
 import type { TrackerLog } from '../log/processLog.js';
 import { describeError } from '../log/redactPaths.js';
+import { forgetDeletedFiles, REMOTE_FILES_STATE_KEY } from '../remote/files/filePoller.js';
 import { deleteMarkedHosts, type HostRemoval } from '../remote/hostRemoval.js';
 import { markRemoteWiped, rememberHostDeletion } from '../remote/remoteState.js';
-import { createScopedStore, hostTracePattern } from '../remote/scopedStore.js';
+import { createScopedStore, deleteSourceData, hostTracePattern } from '../remote/scopedStore.js';
 import { deleteBackupsFrom, deleteUnpublishedBackups } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
 import { findCopiesWith } from '../store/copies.js';
@@ -122,7 +123,10 @@ export class DataDeletion {
       const deletedRows = store.deleteRange(fromMs, toMs);
       this.#deleteSessions(range);
       for (const scope of this.#scopes()) rememberDeletedGitRange(scope, { ...range, deletedMs: nowMs });
-      for (const scope of this.#remoteScopes()) rememberHostDeletion(scope, range);
+      for (const scope of this.#remoteScopes()) {
+        rememberHostDeletion(scope, range);
+        forgetDeletedFiles(scope);
+      }
       return { deletedRows, deletedNotes: withNotes ? store.deleteNotesBetween(fromMs, toMs) : 0 };
     });
     const deletedBackups = await this.#followUp(range, () => this.#restartBehind(fromMs, toMs, nowMs));
@@ -401,8 +405,19 @@ export class DataDeletion {
       rememberDeletedGitRange(scope, { fromMs: FIRST_MS, untilMs: nowMs, deletedMs: nowMs });
     }
     store.kvSet(SEED_AT_NOW_KV_KEY, true);
-    for (const hostId of this.#remoteHostIds()) markRemoteWiped(store, hostId);
+    for (const hostId of this.#remoteHostIds()) this.#wipeHost(hostId);
     return { deletedRows, deletedNotes, clearedStateKeys };
+  }
+
+  /** A host that is no longer configured reads nothing that would have to be kept away. */
+  #wipeHost(hostId: string): void {
+    const { store } = this.#options;
+    if (this.#configuredHostIds().includes(hostId)) {
+      createScopedStore(store, hostId).kvDelete(REMOTE_FILES_STATE_KEY);
+      markRemoteWiped(store, hostId);
+    } else {
+      deleteSourceData(store, hostId);
+    }
   }
 
   /** Everything but the machine's own track, which goes on. */

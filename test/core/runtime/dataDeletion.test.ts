@@ -65,7 +65,8 @@ test('after the deletion of everything there is only what comes next', async (t)
   const machine = new TestMachine(t);
   const { prompt, config } = transcripts(machine);
   prompt(START_MS - HOUR_MS);
-  const runtime = await machine.start({ config });
+  const hosts = [{ id: 'nas', sshAlias: 'nas', label: 'NAS', enabled: false }];
+  const runtime = await machine.start({ config: { ...config, remote: { hosts } } });
   await machine.pass(60);
   await machine.until(() => runtime.agentSessions(0, START_MS).length === 1);
   const quarantine = path.join(machine.userDataPath, 'corrupt-2026-07-01T08-00-00-000Z');

@@ -83,6 +83,23 @@ test('the texts of sessions and a single note leave the database at once, and co
   assert.equal(runtime.latestBackup()?.bytes, 0, 'the one that the test put there');
 });
 
+test('the last changed files of a host go with their time, and with everything a former host goes whole', async (t) => {
+  const machine = new TestMachine(t);
+  const hosts = [{ id: 'off', sshAlias: 'off', label: 'Off', enabled: false }];
+  const runtime = await machine.start({ config: { remote: { hosts } } });
+  const stored = { watermarks: { '/work': START_MS }, seen: { '/work/older': START_MS - 2 * DAY_MS } };
+  for (const hostId of ['off', 'former']) {
+    const seen = { ...stored.seen, [`/work/${SECRET}`]: START_MS - HOUR_MS };
+    runtime.store.kvSet(`remote.${hostId}.files.state`, { ...stored, seen });
+  }
+  await machine.end(runtime.deleteRange(START_MS - DAY_MS, START_MS));
+  assert.deepEqual([filesWithSecret(machine), runtime.store.kvGet('remote.off.files.state')], [[], stored]);
+
+  await machine.end(runtime.wipeAll());
+  assert.deepEqual([runtime.store.kvKeys('remote.off.files'), runtime.store.kvKeys('remote.former.')], [[], []]);
+  assert.equal(runtime.store.kvGet('remote.off.remote.seedPending.files'), true);
+});
+
 /** The files of the data folder that hold the secret. */
 function filesWithSecret({ userDataPath }: TestMachine): string[] {
   return readdirSync(userDataPath, { recursive: true, withFileTypes: true })

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { type TestContext, test } from 'node:test';
 import { formatErrorChange } from '../../../src/core/log/logFields.js';
+import { readRemoteFilesState } from '../../../src/core/remote/files/filesState.js';
 import { RemoteSettingsService } from '../../../src/core/remote/settings/remoteSettingsService.js';
 import { corruptIndexEntryCount } from '../../../src/core/store/damage.js';
 import { HOUR_MS, MINUTE_MS } from '../../../src/shared/base/time.js';
@@ -95,6 +96,22 @@ test('what is deleted during the first import stays deleted, and the deletion do
       assert.deepEqual(recorded(), { ...nothing, sessions: 1, tokens: 10 });
     });
   }
+});
+
+test('the poll of the files does not note again what changed in a deleted range', async (t) => {
+  const { here, there, runtime, round, recorded } = await start(t);
+  await round();
+  there.append('work/read.txt', 'x', START_MS + 1000);
+  there.setTime(START_MS + 2000);
+  here.sleep(2);
+  await round();
+  assert.equal(recorded().files, 1);
+  there.append('work/unread.txt', 'x', START_MS + 1000);
+  await here.end(runtime.deleteRange(START_MS, START_MS + 2000));
+  there.append('work/later.txt', 'x', START_MS + 2000);
+  await round();
+  const { seen } = readRemoteFilesState(runtime.store.kvGet('remote.lab.files.state'));
+  assert.deepEqual([[...seen.keys()], recorded().files], [[`${there.home}/work/later.txt`], 1]);
 });
 
 test('a recovery brings back nothing that was deleted', async (t) => {

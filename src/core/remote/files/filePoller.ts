@@ -5,6 +5,7 @@ import type { SignalStore } from '../../store/contract.js';
 import { droppedKey } from '../../store/kvKeys.js';
 import type { RemoteExecutor } from '../connection.js';
 import { execWithDeadline, SlowListings, TooSlowError } from '../deadline.js';
+import { readHostDeletions } from '../remoteState.js';
 import { type FileListing, parseListFiles, parseStat, quotedStart, splitFirstLine } from '../scripts/fileAnswers.js';
 import { buildListFilesScript, buildStatScript } from '../scripts/fileScripts.js';
 import { parseRemoteTimeMs, REMOTE_TIME_COMMAND } from '../scripts/remoteClock.js';
@@ -176,7 +177,20 @@ export class RemoteFilePoller {
 
   #save(state: RemoteFilesState): void {
     const { clock, store } = this.#options;
-    store.kvSet(REMOTE_FILES_STATE_KEY, storedRemoteFilesState(state));
+    writeState(store, state);
     this.#savedMs = clock.now();
   }
+}
+
+/** For a deletion, once its range is remembered: the host may never be polled again. */
+export function forgetDeletedFiles(store: SignalStore): void {
+  const stored = store.kvGet(REMOTE_FILES_STATE_KEY);
+  if (stored !== undefined) writeState(store, readRemoteFilesState(stored));
+}
+
+/** Without the files that changed in a deleted range. Should one be listed again, the range keeps its row away. */
+function writeState(store: SignalStore, { watermarks, seen }: RemoteFilesState): void {
+  const deleted = readHostDeletions(store);
+  const kept = [...seen].filter(([, atMs]) => !deleted.some(({ fromMs, untilMs }) => fromMs <= atMs && atMs < untilMs));
+  store.kvSet(REMOTE_FILES_STATE_KEY, storedRemoteFilesState({ watermarks, seen: new Map(kept) }));
 }
