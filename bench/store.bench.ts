@@ -89,4 +89,19 @@ printRatio(
   atOnceMs,
   0.15,
 );
+
+const vacuumMs = () => {
+  const startMs = performance.now();
+  store.vacuum();
+  store.checkpoint();
+  return performance.now() - startMs;
+};
+fillDays(store, END_MS - 90 * DAY_MS, 80);
+const fullMs = vacuumMs();
+store.deleteAll();
+store.transaction(() => {
+  for (const key of store.kvKeys().slice(10_000)) store.kvDelete(key);
+});
+store.checkpoint();
+printRatio('Writing the file anew after everything went (below 150 ms)', vacuumMs(), 'with its rows', fullMs, 0.15);
 store.close();

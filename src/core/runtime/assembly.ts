@@ -168,6 +168,7 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
       timers,
       userDataPath,
       isDemo,
+      vacuum: () => maintenance?.vacuum(),
       renewBackup: async () => maintenance?.renewBackup(),
       emptyWriteAheadLog: () => maintenance?.emptyWriteAheadLog() ?? true,
     }),

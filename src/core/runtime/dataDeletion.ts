@@ -93,6 +93,8 @@ export interface DataDeletionOptions {
   readonly timers: TimerTable;
   /** It still has the deleted rows. Answers whether it is empty now. */
   readonly emptyWriteAheadLog: () => boolean;
+  /** Even zeroed pages leave bytes of rows where these stood before they moved. */
+  readonly vacuum: () => void;
   readonly renewBackup: () => Promise<void>;
   readonly notify: () => void;
 }
@@ -256,8 +258,9 @@ export class DataDeletion {
   }
 
   #finishRange(range: DeletedRange, settleSources: () => Promise<void>): Promise<void> {
+    const vacuum = () => range.fromMs === FIRST_MS && this.#options.vacuum();
     // The copies once more: a backup may have been under way.
-    return this.#finish(range, settleSources, () => this.#deleteCopies(range));
+    return this.#finish(range, settleSources, () => runAll([vacuum, () => this.#deleteCopies(range)]));
   }
 
   /** No date tells since when a host is in the copies: its first import reaches far back. */

@@ -303,6 +303,15 @@ export class SqliteStore implements SignalStore, NoteStore {
     }
   }
 
+  /**
+   * Writes the database anew, so that nothing deleted is left in an unused part of a page. Holds the thread for as long
+   * as it takes to copy what is stored, and needs a checkpoint behind it.
+   */
+  vacuum(): void {
+    this.#assertOpen();
+    this.#db.exec('VACUUM');
+  }
+
   /** Copies the whole database in small steps, between which the store goes on. Closing the store ends it in failure. */
   async backupTo(targetPath: string): Promise<void> {
     this.#assertOpen();

@@ -100,6 +100,20 @@ test('the last changed files of a host go with their time, and with everything a
   assert.equal(runtime.store.kvGet('remote.off.remote.seedPending.files'), true);
 });
 
+test('after everything no unused page holds anything, also where it was once freed without care', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.create();
+  const careless = new Database(runtime.databasePath);
+  careless.pragma('secure_delete = OFF');
+  careless.prepare("INSERT INTO kv VALUES ('long', ?)").run(SECRET.repeat(20_000));
+  careless.exec('DELETE FROM kv');
+  careless.close();
+  runtime.start();
+  await machine.end(runtime.wipeAll());
+  assert.deepEqual(filesWithSecret(machine), []);
+  assert.notEqual(runtime.latestBackup(), null);
+});
+
 /** The files of the data folder that hold the secret. */
 function filesWithSecret({ userDataPath }: TestMachine): string[] {
   return readdirSync(userDataPath, { recursive: true, withFileTypes: true })
