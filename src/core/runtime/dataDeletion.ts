@@ -59,8 +59,8 @@ export interface DeleteRangeResult {
 export interface WipeResult extends DeleteRangeResult {
   /** Stored sessions and read positions of the coding agents. */
   readonly clearedStateKeys: number;
-  /** False when a source could not be marked as read, so that its history may come back. */
-  readonly seededAtNow: boolean;
+  /** False when a source could not be marked as read, so that its history may come back; null while the marking has not ended. */
+  readonly seededAtNow: boolean | null;
 }
 
 export interface DeleteHostResult {
@@ -145,7 +145,7 @@ export class DataDeletion {
       this.#resumeRecording();
       throw error;
     }
-    let seededAtNow = true;
+    let seededAtNow: boolean | null = null;
     const restart = () => runAll([() => this.#restartAfterWipe(), () => this.#resumeRecording()]);
     const deletedBackups = await this.#followUp(range, restart, async () => {
       seededAtNow = await this.#seedSources();
@@ -374,8 +374,8 @@ export class DataDeletion {
     ]);
   }
 
-  /** Marks transcripts and reflogs as read to their end; answers whether all of them could be. */
-  async #seedSources(): Promise<boolean> {
+  /** Marks transcripts and reflogs as read to their end; answers whether all of them could be, or null after a stop. */
+  async #seedSources(): Promise<boolean | null> {
     const { agents, git } = this.#options.collectors;
     const agentsSeeded = await seedAllAtEnd(agents.map(({ collector }) => collector));
     const gitSeeded = await Promise.resolve(git?.seedAtEnd()).then(
@@ -383,7 +383,7 @@ export class DataDeletion {
       () => false,
     );
     // A store that was closed meanwhile is no fault of a source.
-    return (agentsSeeded && gitSeeded) || this.#options.guard.isStopped;
+    return this.#options.guard.isStopped ? null : agentsSeeded && gitSeeded;
   }
 
   /** Deletes every row, with the marks that keep anything from before now from being imported again. */

@@ -52,8 +52,8 @@ export interface DeletionReport {
   readonly deletedNotes: number;
   readonly deletedBackups: number;
   readonly clearedStateKeys: number;
-  /** Everything was deleted, and no file is read again from its start. */
-  readonly seededAtNow: boolean;
+  /** Everything was deleted, and no file is read again from its start. Null while that is not known yet. */
+  readonly seededAtNow: boolean | null;
   /** What went can still be found in the files of the database, until no other program reads them. */
   readonly isStillInFile?: boolean;
   /** The facts after the deletion. */

@@ -153,7 +153,8 @@ test('a deletion waits for no repository, and the next start finishes what a qui
   const wiping = first.wipeAll();
   assert.deepEqual([first.store.get('secret'), existsSync(backup)], [null, false]);
   await machine.pass(5);
-  assert.equal((await wiping).deletedBackups, 1);
+  const { deletedBackups, seededAtNow } = await wiping;
+  assert.deepEqual([deletedBackups, seededAtNow], [1, null]);
   // What a poll and a backup that were under way may leave.
   first.store.upsert(signal({ id: 'late', type: 'git.checkout', beginMs: START_MS - HOUR_MS }));
   writeFileSync(backup, 'secret');

@@ -60,7 +60,7 @@ export function deletionOutcome(scope: DeleteScope, report: Omit<DeletionReport,
   ];
   const notes = countedNotes(deletedNotes);
   if (deletedNotes > 0) sentences.push({ de: `${notes} gelöscht.`, en: `${notes} deleted.` });
-  const willComeBack = scope === 'all' && !seededAtNow;
+  const willComeBack = scope === 'all' && seededAtNow === false;
   if (seededAtNow) sentences.push(MARKS_SET);
   if (willComeBack) sentences.push(MARKS_NOT_SET);
   if (report.isStillInFile) sentences.push(STILL_IN_FILE);

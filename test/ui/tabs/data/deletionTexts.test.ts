@@ -33,6 +33,10 @@ test('the outcome counts what went, and warns when it will be read in again', ()
   const { kind, text } = deletionOutcome('all', ONE_OF_EACH);
   assert.equal(kind, 'warn');
   assert.match(text, /1 note deleted\. Note: the read marks could not be set/);
+  assert.deepEqual(deletionOutcome('all', { ...ONE_OF_EACH, deletedNotes: 0, seededAtNow: null }), {
+    kind: 'ok',
+    text: '1 row deleted, 0 states and 1 backup removed.',
+  });
   const held = deletionOutcome('today', { ...ONE_OF_EACH, isStillInFile: true });
   assert.match(`${held.kind} ${held.text}`, /^warn .* What was deleted is still in the database file/);
 });
