@@ -38,7 +38,10 @@ const LAST_MS = Number.MAX_SAFE_INTEGER;
 /** The deletions whose rows are gone, but perhaps not every copy of them. */
 const UNFINISHED_KV_KEY = keptKey('tracker.deletions');
 
-/** Present from a deletion until the write-ahead log was emptied: until then the files of the database hold what went. */
+/**
+ * Present from a deletion until the write-ahead log was emptied: until then the files of the database hold what went.
+ * A note of its own, so that waiting for another reader does not cost the new backups again and again.
+ */
 const LOG_NOT_EMPTIED_KV_KEY = droppedKey('tracker.deletionInLog');
 
 const EMPTY_LOG_RETRY_MS = 5_000;
@@ -105,6 +108,7 @@ export interface DataDeletionOptions {
  *
  * Rows and copies go at once. The second step waits for the collectors that are reading just then, and removes what they
  * wrote back. Until it is done the deletion is noted in the store, and whichever runtime comes next finishes it.
+ * Every deletion that the user asks for goes through here.
  */
 export class DataDeletion {
   readonly #options: DataDeletionOptions;
@@ -258,9 +262,15 @@ export class DataDeletion {
   }
 
   #finishRange(range: DeletedRange, settleSources: () => Promise<void>): Promise<void> {
-    const vacuum = () => range.fromMs === FIRST_MS && this.#options.vacuum();
-    // The copies once more: a backup may have been under way.
-    return this.#finish(range, settleSources, () => runAll([vacuum, () => this.#deleteCopies(range)]));
+    const { store, vacuum } = this.#options;
+    const steps = [
+      () => range.fromMs === FIRST_MS && vacuum(),
+      // Log and copies once more: a collector may have written back, and a backup may have been under way.
+      () => store.kvSet(LOG_NOT_EMPTIED_KV_KEY, true),
+      () => this.#emptyLog(),
+      () => this.#deleteCopies(range),
+    ];
+    return this.#finish(range, settleSources, () => runAll(steps));
   }
 
   /** No date tells since when a host is in the copies: its first import reaches far back. */
@@ -282,7 +292,7 @@ export class DataDeletion {
         const found = await waitFor();
         if (guard.isStopped) return;
         clearFiles(found);
-        this.#leaveToLog(deletion);
+        this.#dropNote(deletion);
       } catch (error) {
         log?.write('error', 'deletion', describeError(error));
         throw error;
@@ -294,18 +304,6 @@ export class DataDeletion {
     });
   }
 
-  /** Only the log is left. It has a note of its own: waiting for it must not cost the new backups again and again. */
-  #leaveToLog(done: Deletion): void {
-    const { store } = this.#options;
-    const rest = this.#unfinished().filter((each) => !isDeepStrictEqual(each, done));
-    store.transaction(() => {
-      if (rest.length > 0) store.kvSet(UNFINISHED_KV_KEY, rest);
-      else store.kvDelete(UNFINISHED_KV_KEY);
-      store.kvSet(LOG_NOT_EMPTIED_KV_KEY, true);
-    });
-    this.#emptyLog();
-  }
-
   /** Tries again until it works. Never throws. */
   #emptyLog(): void {
     const { emptyWriteAheadLog, store, timers } = this.#options;
@@ -315,7 +313,16 @@ export class DataDeletion {
   }
 
   #note(deletion: Deletion): void {
-    this.#options.store.kvSet(UNFINISHED_KV_KEY, [...this.#unfinished(), deletion]);
+    const { store } = this.#options;
+    store.kvSet(UNFINISHED_KV_KEY, [...this.#unfinished(), deletion]);
+    store.kvSet(LOG_NOT_EMPTIED_KV_KEY, true);
+  }
+
+  #dropNote(done: Deletion): void {
+    const { store } = this.#options;
+    const rest = this.#unfinished().filter((each) => !isDeepStrictEqual(each, done));
+    if (rest.length > 0) store.kvSet(UNFINISHED_KV_KEY, rest);
+    else store.kvDelete(UNFINISHED_KV_KEY);
   }
 
   #unfinished(): Deletion[] {

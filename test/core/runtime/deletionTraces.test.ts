@@ -68,6 +68,17 @@ test('a removed host goes from every copy that holds it, and the others stay', a
   }
 });
 
+test('a reader that comes after the removal of a host, as the check of the start does, is no warning', async (t) => {
+  const machine = new TestMachine(t);
+  const runtime = await machine.create();
+  createScopedStore(runtime.store, 'nas').upsert(SECRET_ROW);
+  markHostRemoval(runtime.store, 'nas', true);
+  runtime.start();
+  readAlong(t, runtime);
+  const result = await machine.end(runtime.deleteRemovedHost('nas'));
+  assert.deepEqual([result, filesWithSecret(machine)], [{ deleted: { rows: 1, keys: 0 }, isStillInFile: false }, []]);
+});
+
 test('the texts of sessions and a single note leave the database at once, and cost no backup', async (t) => {
   const machine = new TestMachine(t);
   const first = await machine.start();
