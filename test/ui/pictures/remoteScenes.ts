@@ -55,6 +55,17 @@ export const REMOTE_SCENES: readonly Scene[] = [
   scene('buildbox', 'files', [], ['.remote-root-check.is-error']),
   scene('buildbox', 'sessions', [], []),
   {
+    name: 'remote-remove',
+    options,
+    prepare: async (page) => {
+      await openHost(page, 'buildbox', 'connection');
+      await pressButton(page, 'remote-remove');
+      await page.appears('dialog[open]');
+      await click(page, 'dialog[open] .btn-primary, dialog[open] .btn-danger');
+      await page.until(() => document.querySelector('dialog[open]')?.textContent?.includes('OK:'));
+    },
+  },
+  {
     name: 'remote-add',
     options,
     prepare: async (page) => {

@@ -81,6 +81,7 @@ test('a host that is only in the form goes with one question, a saved one at onc
   await pressButton(page, 'remote-remove');
   await answer('Rechner', true);
   saving.resolve();
+  await page.until(() => document.querySelector('dialog[open]')?.textContent?.includes('Sicherungen'));
   await answer('Auch die', true);
   await shows('.settings-bar-text', '„lab“ entfernt, 12 Signale gelöscht.');
 
