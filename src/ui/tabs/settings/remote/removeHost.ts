@@ -14,9 +14,9 @@ const REMOVE = {
 };
 const DELETE_SIGNALS = {
   de: (name: string) =>
-    `Auch die bisher aufgezeichneten Signale von „${name}“ löschen?\n\nDie täglichen Sicherungen, die sie enthalten, werden dann ebenfalls gelöscht; gleich danach entsteht eine neue ohne die gelöschten Daten.\n\nOK: löschen. Abbrechen: behalten – sie bleiben in der „Tagesansicht“ sichtbar.`,
+    `Auch die bisher aufgezeichneten Signale von „${name}“ löschen?\n\nOK: löschen. Abbrechen: behalten – sie bleiben in der „Tagesansicht“ sichtbar.\n\nMit den Signalen werden auch die täglichen Sicherungen gelöscht, in denen sie stehen; gleich danach entsteht eine neue ohne sie.`,
   en: (name: string) =>
-    `Also delete the signals recorded so far from “${name}”?\n\nThe daily backups that contain them are then deleted as well; a new one without the deleted data is written right after.\n\nOK: delete. Cancel: keep them – they stay visible in “Day view”.`,
+    `Also delete the signals recorded so far from “${name}”?\n\nOK: delete. Cancel: keep them – they stay visible in “Day view”.\n\nThe daily backups that contain the signals are deleted with them; a new one without them is written right after.`,
 };
 const SIGNALS_KEPT = {
   de: (name: string) => `„${name}“ entfernt, die Signale bleiben erhalten.`,
