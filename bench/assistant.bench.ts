@@ -4,6 +4,7 @@ import { runInNewContext } from 'node:vm';
 import { rangeFacts } from '../src/core/brain/question.js';
 import { withMargin } from '../src/core/brain/recordedDay.js';
 import { SqliteStore } from '../src/core/store/sqliteStore.js';
+import { printFigure } from '../test/support/benchmark.js';
 import { busyDay } from '../test/support/busyDay.js';
 import { benchFolder } from './support/database.js';
 import { longestStallMs } from './support/eventLoop.js';
@@ -25,7 +26,7 @@ for (const days of [7, 31]) {
   };
   const stallMs = await longestStallMs(() => rangeFacts(dayStarts.slice(0, days), readDay));
   const read = `${daysRead} read before the limit of characters`;
-  console.log(`Facts of ${days} days of 19,000 rows (${read}): longest stall ${stallMs.toFixed(0)} ms (at most 250)`);
+  printFigure(`Longest stall, facts of ${days} days of 19,000 rows (${read})`, stallMs, 'ms', 250);
 }
 
 // Apart from the times: a collection is a stall of its own.
@@ -40,7 +41,7 @@ await rangeFacts(dayStarts, async (dayStartMs) => {
 });
 collect();
 const heldMb = (Math.max(...heaps) - process.memoryUsage().heapUsed) / 1e6;
-console.log(`Heap held while 31 such days are condensed: ${heldMb.toFixed(0)} MB more (at most 30)`);
+printFigure('Heap held while 31 such days are condensed', heldMb, 'MB more', 30);
 store.close();
 
 function dayOf(dayStartMs: number) {

@@ -4,7 +4,7 @@ import { localDayStarts, startOfNextLocalDay } from '../src/shared/attribution/l
 import { NORMALIZED_PATH_CACHE_SIZE, normalizePath } from '../src/shared/attribution/paths.js';
 import { buildRangeContext } from '../src/shared/attribution/rangeContext.js';
 import { computeServedDayColours } from '../src/shared/colours/dayColours.js';
-import { measureMs, printRatio } from '../test/support/benchmark.js';
+import { measureMs, printFigure, printRatio } from '../test/support/benchmark.js';
 import { type BusyDay, busyDay } from '../test/support/busyDay.js';
 
 const DAY_MS = 86_400_000;
@@ -14,7 +14,7 @@ const toMs = startOfNextLocalDay(fromMs);
 const emptyHeap = heapAfterPaths(0);
 const firstPaths = heapAfterPaths(NORMALIZED_PATH_CACHE_SIZE) - emptyHeap;
 const allPaths = heapAfterPaths(5 * NORMALIZED_PATH_CACHE_SIZE) - emptyHeap;
-console.log(`Memory for 100,000 paths: ${(allPaths / firstPaths).toFixed(2)} times that for 20,000 (at most 1.5)`);
+printFigure('Memory for 100,000 paths', allPaths / firstPaths, 'times that for 20,000', 1.5);
 
 const day = busyDay({ dayStartMs: fromMs });
 compareWithCopy('Context of a day, 20,000 rows and 300 repositories', day, 8, () =>

@@ -9,7 +9,7 @@ import { SqliteStore } from '../src/core/store/sqliteStore.js';
 import { WifiTracker } from '../src/core/wlan/wifiTracker.js';
 import { compileExclusions, DEFAULT_EXCLUSIONS } from '../src/shared/config/exclusions.js';
 import { FakeClock } from '../src/shared/model/clock.js';
-import { measureMs, printRatio } from '../test/support/benchmark.js';
+import { measureMs, printFigure, printRatio } from '../test/support/benchmark.js';
 
 const HOUR_MS = 3_600_000;
 const WORK_MS = 10 * HOUR_MS;
@@ -17,12 +17,13 @@ const WORK_MS = 10 * HOUR_MS;
 // One window an hour for ten hours, then nobody until the next morning.
 const rarely = await recordDay({ pollMs: 8000 });
 const often = await recordDay({ pollMs: 2000 });
-const ratio = (often.rows / rarely.rows).toFixed(2);
-console.log(
-  `a quiet day in ${often.polls} polls: ${often.rows} rows, ${ratio} times those of ${rarely.polls} polls (at most 1)`,
+printFigure(
+  `${often.rows} rows for a quiet day in ${often.polls} polls`,
+  often.rows / rarely.rows,
+  `times those of ${rarely.polls} polls`,
+  1,
 );
-const perPoll = (often.writes / often.polls).toFixed(2);
-console.log(`${often.writes} writes for them, ${perPoll} times the polls (at most 1)`);
+printFigure(`${often.writes} writes for them`, often.writes / often.polls, 'times the polls', 1);
 
 for (const [name, distinct] of [
   ['a build', 100_000],

@@ -2,6 +2,7 @@ import { appendFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { formatLogEntry, TrackerLog } from '../src/core/log/processLog.js';
+import { printFigure } from '../test/support/benchmark.js';
 
 const ENTRIES = 10_000;
 const ROUNDS = 5;
@@ -19,7 +20,7 @@ try {
     logged.push(timeEach(() => log.write('warn', 'collector.error', MESSAGE)));
   }
   const ratio = Math.min(...logged) / Math.min(...plain);
-  console.log(`${ENTRIES} log entries: ${ratio.toFixed(2)} times a plain append of the same text (at most 2)`);
+  printFigure(`${ENTRIES} log entries`, ratio, 'times a plain append of the same text', 2);
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

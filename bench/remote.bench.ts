@@ -8,7 +8,7 @@ import { FrameReader } from '../src/platform/ssh/framing.js';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../src/shared/base/time.js';
 import { RemoteHostSchema } from '../src/shared/config/remoteHosts.js';
 import { FakeClock, systemClock } from '../src/shared/model/clock.js';
-import { measureMs, printRatio } from '../test/support/benchmark.js';
+import { measureMs, printFigure, printRatio } from '../test/support/benchmark.js';
 import { RemoteMachine } from '../test/support/remoteMachine.js';
 import { benchFolder } from './support/database.js';
 import { longestStallMs } from './support/eventLoop.js';
@@ -114,8 +114,9 @@ async function pollIdleHost(machine: RemoteMachine, store: SqliteStore): Promise
   const { generation } = store;
   shell.scripts.length = 0;
   await round();
-  const cost = `${shell.scripts.length} requests (at most 10), ${store.generation - generation} writes (at most 0)`;
-  console.log(`A round over 2,000 unchanged transcripts and 200 repositories: ${cost}`);
+  const what = 'A round over 2,000 unchanged transcripts and 200 repositories';
+  printFigure(what, shell.scripts.length, 'requests', 10);
+  printFigure(what, store.generation - generation, 'writes', 0);
 }
 
 async function pollQuietFolders(machine: RemoteMachine, store: SqliteStore): Promise<void> {
@@ -131,7 +132,7 @@ async function pollQuietFolders(machine: RemoteMachine, store: SqliteStore): Pro
     await poller.poll(() => {});
     clock.advance(MINUTE_MS);
   }
-  console.log(`60 polls of 10 folders without a change: ${store.generation - generation} writes (at most 6)`);
+  printFigure('60 polls of 10 folders without a change', store.generation - generation, 'writes', 6);
 }
 
 function hostUnit(machine: RemoteMachine, store: SqliteStore, shell = machine.shell()): RemoteHostUnit {

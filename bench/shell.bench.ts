@@ -8,7 +8,7 @@ import { AUTOSTART_FLAG } from '../src/main/commandLine.js';
 import { BrowserHost } from '../src/shell/browser/browserHost.js';
 import { findBrowsers } from '../src/shell/browser/findBrowsers.js';
 import { createShell } from '../src/shell/createShell.js';
-import { printRatio } from '../test/support/benchmark.js';
+import { printFigure, printRatio } from '../test/support/benchmark.js';
 import { privateDesktop } from '../test/support/desktop.js';
 import { benchFolder } from './support/database.js';
 
@@ -85,7 +85,7 @@ for (let round = 0; round < ROUNDS; round++) {
 }
 const startMs = Math.min(...ours.map((each) => each.startMs));
 printRatio('First window on a cold browser', startMs, 'the bare start of the browser', Math.min(...bare), 1.5);
-console.log(`Round trip over the bridge: ${Math.min(...ours.map((each) => each.callMs)).toFixed(2)} ms (at most 2)`);
+printFigure('Round trip over the bridge', Math.min(...ours.map((each) => each.callMs)), 'ms', 2);
 
 // Started by hand, it would open its window: this desktop has no tray.
 const program = spawn(process.execPath, [fileHere('../src/main/main.js'), AUTOSTART_FLAG], {
@@ -104,7 +104,7 @@ const before = ticks();
 await wait(WATCH_MS);
 const share = ((ticks() - before) / CLOCK_TICKS_PER_SECOND / (WATCH_MS / 1_000)) * 100;
 const residentKb = Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${program.pid}/status`, 'utf8'))?.[1]);
-console.log(`Program without a window: ${(residentKb / 1_024).toFixed(0)} MB resident (at most 120)`);
-console.log(`Program without a window: ${share.toFixed(2)} % of one core (at most 1)`);
+printFigure('Program without a window', residentKb / 1_024, 'MB resident', 120);
+printFigure('Program without a window', share, '% of one core', 1);
 program.kill();
 process.exit();

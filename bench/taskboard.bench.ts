@@ -13,7 +13,7 @@ import { TaskBoard } from '../src/core/taskboard/taskBoard.js';
 import { DAY_MS, MINUTE_MS } from '../src/shared/base/time.js';
 import type { BoardSnapshot } from '../src/shared/taskboard/board.js';
 import { claude, jsonLines, uuid } from '../test/core/taskboard/records.js';
-import { measureMs } from '../test/support/benchmark.js';
+import { measureMs, printFigure } from '../test/support/benchmark.js';
 import { answeredTask, boardOf } from '../test/support/boardTasks.js';
 import { PageStage } from '../test/support/pages.js';
 import { trackerAnswers } from '../test/support/trackerAnswers.js';
@@ -22,13 +22,11 @@ const MIB = 1024 * 1024;
 
 setFlagsFromString('--expose-gc');
 const collectGarbage: () => void = runInNewContext('gc');
-const print = (what: string, value: number, unit: string, atMost: number) =>
-  console.log(`${what}: ${value.toFixed(1)} ${unit} (at most ${atMost})`);
 
 const folder = mkdtempSync(path.join(os.tmpdir(), 'orvane-bench-'));
 try {
   const quotes = '\\"'.repeat(MIB / 2);
-  print(
+  printFigure(
     'a script of 1 MB of quotes',
     measureMs(() => describeToolCall({ name: 'exec', input: quotes })),
     'ms',
@@ -50,7 +48,7 @@ async function pollUnchanged(): Promise<void> {
     if (number >= 300) utimesSync(file, old, old);
   });
   while ((await poll()).loading);
-  print('a poll of 5,000 transcripts, 300 of them recent', await shortestMs(poll), 'ms', 60);
+  printFigure('a poll of 5,000 transcripts, 300 of them recent', await shortestMs(poll), 'ms', 60);
 }
 
 async function readFirst(): Promise<void> {
@@ -63,12 +61,12 @@ async function readFirst(): Promise<void> {
   stalls.enable();
   const begin = performance.now();
   await poll();
-  print('the first answer about 2 GB in 500 sessions', performance.now() - begin, 'ms', 300);
+  printFigure('the first answer about 2 GB in 500 sessions', performance.now() - begin, 'ms', 300);
   while ((await poll()).loading) await wait(100);
   console.log(`all of it: ${((performance.now() - begin) / 1000).toFixed(1)} s`);
-  print('the longest stall', stalls.max / 1e6, 'ms', 100);
+  printFigure('the longest stall', stalls.max / 1e6, 'ms', 100);
   collectGarbage();
-  print('memory kept', (process.memoryUsage().heapUsed - heapBefore) / MIB, 'MB', 40);
+  printFigure('memory kept', (process.memoryUsage().heapUsed - heapBefore) / MIB, 'MB', 40);
   await poll();
 }
 
@@ -87,7 +85,7 @@ async function readIndex(): Promise<void> {
     nowMs += MINUTE_MS;
     return index.sessions(nowMs);
   };
-  print("1,000 unchanged files of the desktop app's index", await shortestMs(read), 'ms', 20);
+  printFigure("1,000 unchanged files of the desktop app's index", await shortestMs(read), 'ms', 20);
 }
 
 async function drawCards(): Promise<void> {
@@ -111,10 +109,10 @@ async function drawCards(): Promise<void> {
       })()`);
     const times: number[] = [];
     for (let round = 0; round < 10; round++) times.push(await draw());
-    print('drawing 100 waiting cards', Math.min(...times), 'ms', 60);
+    printFigure('drawing 100 waiting cards', Math.min(...times), 'ms', 60);
     const ask = () =>
       page.window.check.run('tracker.getAgentBoard().then(({ tasks }) => JSON.stringify(tasks).length)');
-    print('300 sessions to the window', await shortestMs(ask), 'ms', 40);
+    printFigure('300 sessions to the window', await shortestMs(ask), 'ms', 40);
   } finally {
     await stage.close();
   }

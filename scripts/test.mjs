@@ -1,8 +1,8 @@
 // `npm test [-- folder-or-file …]`: format, lint, types, then the tests. With a filter only the matching tests run.
-// `--bench` runs the benchmarks instead. Each run translates into a folder of its own, so runs side by side
-// do not disturb each other.
+// `--bench` runs the benchmarks instead, and fails for a figure over its bound. Each run translates into a folder of
+// its own, so runs side by side do not disturb each other.
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { prepareToTest, ROOT, runEach } from './setup.mjs';
 
@@ -48,8 +48,14 @@ try {
   if (files.length === 0) {
     process.stderr.write('No file matches.\n');
   } else if (bench) {
+    const overFile = path.join(out, 'over.txt');
+    process.env.BENCH_OVER_FILE = overFile;
     // One after the other: two benchmarks at once would measure each other.
     exitCode = await runEach(files.map((file) => ['--expose-gc', '--enable-source-maps', file]));
+    if (existsSync(overFile)) {
+      process.stdout.write(`\nOver their bounds:\n${readFileSync(overFile, 'utf8')}`);
+      exitCode = 1;
+    }
   } else {
     const isLast = (file) => RUN_AFTERWARDS.includes(path.basename(file));
     const flags = ['--enable-source-maps', '--test', '--test-reporter=spec', '--test-timeout=300000'];
