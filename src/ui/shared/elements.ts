@@ -70,6 +70,19 @@ export function clear(node: Node): void {
   while (node.firstChild) node.firstChild.remove();
 }
 
+/** Moves no child that stays: it would lose its focus and scroll place. Those that stay must keep their order. */
+export function setChildren(parent: HTMLElement, children: readonly Element[]): void {
+  const wanted = new Set(children);
+  for (const child of [...parent.children]) {
+    if (!wanted.has(child)) child.remove();
+  }
+  let next = parent.firstElementChild;
+  for (const child of children) {
+    if (child === next) next = child.nextElementSibling;
+    else parent.insertBefore(child, next);
+  }
+}
+
 /** Shows a value, or a dash where there is none. */
 export function text(node: Node, value: string | number | Missing): void {
   node.textContent = value === null || value === undefined || value === '' ? '–' : String(value);

@@ -1,5 +1,5 @@
 import type { BoardTask } from '../../../shared/taskboard/board.js';
-import { append, el, px } from '../../shared/elements.js';
+import { append, el, px, setChildren } from '../../shared/elements.js';
 import { errorText } from '../../shared/errorText.js';
 import { focusByKey, focusedKey } from '../../shared/focusKeys.js';
 import { buildPaneSplitter } from '../../shared/paneSplitter.js';
@@ -124,15 +124,5 @@ export class DetailPane {
     this.root.style.setProperty('--agents-pane-width', shown === null ? '' : px(shown));
     this.#splitter.ariaValueNow = shown === null ? null : String(shown);
     return shown;
-  }
-}
-
-/** Leaves a child that stays in its place: one that is put in anew has forgotten how it was scrolled. */
-function setChildren(parent: HTMLElement, children: readonly Element[]): void {
-  for (const child of [...parent.children]) {
-    if (!children.includes(child)) child.remove();
-  }
-  for (const [index, child] of children.entries()) {
-    if (child.parentElement !== parent) parent.insertBefore(child, parent.children.item(index));
   }
 }

@@ -59,19 +59,6 @@ export function boxRow(className: string, name: readonly (Node | false)[], meta:
   );
 }
 
-/** Moves no row that stays: it would lose the focus, and be laid out anew. Those that stay keep their order. */
-export function showRows(list: HTMLElement, rows: readonly Element[]): void {
-  const wanted = new Set(rows);
-  for (const row of [...list.children]) {
-    if (!wanted.has(row)) row.remove();
-  }
-  let next = list.firstElementChild;
-  for (const row of rows) {
-    if (row === next) next = row.nextElementSibling;
-    else list.insertBefore(row, next);
-  }
-}
-
 /** The bar under a row. */
 export function thinBar(share: number): HTMLElement {
   const bar = el('span', 'window-thin');

@@ -1,7 +1,7 @@
 import type { FileNode, FolderNode } from '../../../../../shared/day/folderNode.js';
 import { formatCount } from '../../../../../shared/i18n/formatters.js';
 import { t } from '../../../../../shared/i18n/texts.js';
-import { append, el } from '../../../../shared/elements.js';
+import { append, el, setChildren } from '../../../../shared/elements.js';
 import { focusByKey, focusedKey, giveFocus } from '../../../../shared/focusKeys.js';
 import {
   buildFolderRows,
@@ -18,7 +18,6 @@ import {
   treeLevels,
 } from '../../../../shared/folderRows.js';
 import { TREE_KEYS } from '../../constants.js';
-import { showRows } from '../boxPieces.js';
 import { type LimitLine, type LimitLineState, limitLine, type StepDirection, wireCtrlWheel } from '../panelLimit.js';
 import type { PanelDraw } from '../section.js';
 import { fileRow, fileStretchList, type RowTexts } from './fileRow.js';
@@ -139,7 +138,7 @@ export class FilesTreeView {
       }
       return item;
     });
-    showRows(this.#tree, content);
+    setChildren(this.#tree, content);
     Object.assign(this.#tree.dataset, {
       budget: spec.budget,
       rows: rows.length,

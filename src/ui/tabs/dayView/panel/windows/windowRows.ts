@@ -1,14 +1,14 @@
 import type { UiSignal } from '../../../../../shared/bridge/day.js';
 import { formatDuration, formatPercent } from '../../../../../shared/i18n/formatters.js';
 import { t } from '../../../../../shared/i18n/texts.js';
-import { append, el, markedEl } from '../../../../shared/elements.js';
+import { append, el, markedEl, setChildren } from '../../../../shared/elements.js';
 import type { PanelBand } from '../../../../shared/panelBand.js';
 import { readString } from '../../../../shared/readString.js';
 import { attachTooltip } from '../../../../shared/tooltip.js';
 import { type WindowPiece, type WindowTitleRow, windowPieces } from '../../../../shared/windowSummary.js';
 import { panelClickNote } from '../../clickNotes.js';
 import { paintWindowColour, type TooltipField } from '../../helpers.js';
-import { boxRow, DURATION_LABEL, SHARE_LABEL, shareOf, showRows, thinBar } from '../boxPieces.js';
+import { boxRow, DURATION_LABEL, SHARE_LABEL, shareOf, thinBar } from '../boxPieces.js';
 import { wireHighlight } from '../panelHighlight.js';
 import type { RowLimit } from '../panelLimit.js';
 import { RowSearch } from '../rowSearch.js';
@@ -102,6 +102,6 @@ export function appendWindowList<Item>(draw: PanelDraw, band: PanelBand, spec: W
       built.set(item, row);
       return row;
     });
-    showRows(list, rows);
+    setChildren(list, rows);
   });
 }
