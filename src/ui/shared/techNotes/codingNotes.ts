@@ -5,8 +5,8 @@ export const CLAUDE_NOTE: Note = [
     label: COLLECT,
     items: [
       {
-        de: 'Novlet liest die Protokolle, die Claude Code selbst schreibt: `<Ordner>/<Kürzel des Arbeitsordners>/<Session-ID>.jsonl` samt `subagents/*.jsonl`. An Claude Code wird nichts angehängt und nichts geändert.',
-        en: 'Novlet reads the transcripts that Claude Code writes itself: `<folder>/<working folder slug>/<session ID>.jsonl` together with `subagents/*.jsonl`. Nothing is attached to Claude Code or changed in it.',
+        de: 'Novlet liest die Protokolle, die Claude Code selbst schreibt: `<Ordner>/<Kürzel des Arbeitsordners>/<Session-ID>.jsonl` samt denen unter `subagents/`. An Claude Code wird nichts angehängt und nichts geändert.',
+        en: 'Novlet reads the transcripts that Claude Code writes itself: `<folder>/<working folder slug>/<session ID>.jsonl` together with those below `subagents/`. Nothing is attached to Claude Code or changed in it.',
       },
       {
         de: 'Alle 60 Sekunden. Eine Datei mit unveränderter Größe und Änderungszeit wird nicht geöffnet, sonst werden nur die neu angehängten Zeilen gelesen. Eine Prüfsumme über die ersten 256 Bytes erkennt eine ersetzte Datei.',
