@@ -3,8 +3,6 @@ import path from 'node:path';
 import { listBackups } from './backups.js';
 import { listQuarantines } from './recovery.js';
 
-const CHUNK_BYTES = 1024 * 1024;
-
 /** The longest text that is found across the end of a chunk. */
 const OVERLAP_BYTES = 256;
 
@@ -29,7 +27,7 @@ async function holds(filePath: string, text: RegExp): Promise<boolean> {
   const file = await open(filePath);
   try {
     let read = '';
-    for await (const chunk of file.createReadStream({ encoding: 'latin1', highWaterMark: CHUNK_BYTES })) {
+    for await (const chunk of file.createReadStream({ encoding: 'latin1' })) {
       read = read.slice(-OVERLAP_BYTES) + chunk;
       if (text.test(read)) return true;
     }
