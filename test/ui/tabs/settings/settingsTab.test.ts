@@ -143,7 +143,7 @@ test('a saved language reloads the page into its card, but never over unsaved ed
   release();
   await page.appears('.settings-bar .btn-primary:enabled');
   await click(page, control('save'));
-  await page.appears('html[lang="en"] [data-settings="appearance"]');
+  await page.until(() => document.querySelector('html[lang="en"] [data-settings="appearance"]') !== null);
   assert.equal(saved.config.userActive.idleThresholdSec, 540);
 });
 
