@@ -221,7 +221,7 @@ function operateChips(): SourceChips {
   const isClear = () => !inDay('.is-source-filtering, .is-source-dimmed');
   remote.focus();
   const filtering = allInDay('.is-source-filtering').length;
-  const dimmed = allInDay('.is-source-dimmed').length;
+  const dimmed = allInDay(':is(.bar, .mark).is-source-dimmed').length;
   const kept = allInDay('.is-source-filtering :is(.bar, .mark):not(.is-source-dimmed)').length;
   remote.blur();
   const cleared = isClear();
