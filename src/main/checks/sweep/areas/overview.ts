@@ -53,6 +53,8 @@ async function checkAblauf(sweep: Sweep): Promise<void> {
 
 async function checkFolds(sweep: Sweep): Promise<void> {
   const page = sweep.scripts(OVERVIEW_SCRIPTS);
+  // At some hours the row that was just opened is the only one that can be.
+  await sweep.page.click('.simple-fold-close');
   await sweep.page.click('.simple-fold-open');
   const expanded = await page.rowButtons();
   await sweep.page.click('.simple-fold-close');
