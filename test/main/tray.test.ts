@@ -62,12 +62,16 @@ test('the menu pauses and resumes, and follows the status at most every five sec
 test('the menu tells at once that the API listens, and the icon of a demo that it is one', async (t) => {
   const { host, runtime, shell } = await openWindow(t);
   const status = { ...host.status(), apiEnabled: true };
-  t.mock.method(host, 'status', () => status);
+  const asked = t.mock.method(host, 'status', () => status);
+  t.mock.getter(host, 'apiPort', () => status.apiPort);
   const tray = new TrackerTray({ shell, host, ...actions, demoMenu: () => [] });
   t.after(() => tray.destroy());
   tray.create();
   assert.equal(shell.tray.icon?.tooltip, 'Orvane Novlet (Demo)');
   assert.match(JSON.stringify(shell.tray.icon?.menu), /calendar: not ready/);
+  asked.mock.resetCalls();
+  runtime.pause(5);
+  assert.equal(asked.mock.callCount(), 0, 'any other change waits for the throttle, and counts no rows meanwhile');
   status.apiPort = 41337;
   runtime.pause(15);
   assert.match(JSON.stringify(shell.tray.icon?.menu), /calendar: on \(port 41337\)/);
