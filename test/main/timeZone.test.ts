@@ -3,6 +3,9 @@ import { execFileSync, spawnSync } from 'node:child_process';
 import { symlinkSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { followTimeZone } from '../../src/main/timeZone.js';
+import { FakeShell } from '../../src/shell/fake/fakeShell.js';
 import { tempFolder } from '../support/tempFolder.js';
 
 /** Travels from Vienna to Auckland while asleep, and prints what it was told. */
@@ -33,4 +36,27 @@ test('the process follows the zone of the machine, unless the user has set one',
     const args = ['--mount', 'sh', '-c', script, etc, process.execPath, TRAVELLER];
     assert.equal(execFileSync('unshare', args, { env: { ...process.env, TZ: zone }, encoding: 'utf8' }), told, zone);
   }
+});
+
+test('a zone that cannot be asked for is told once, until a look has worked', async (t) => {
+  const zone = process.env['TZ'];
+  delete process.env['TZ'];
+  t.after(() => zone !== undefined && Object.assign(process.env, { TZ: zone }));
+  const { power } = new FakeShell();
+  const told: unknown[] = [];
+  let failure: string | null = null;
+  const catchUp = () => (failure === null ? Promise.resolve() : Promise.reject(failure));
+  t.after(
+    followTimeZone(
+      power,
+      () => {},
+      (error) => told.push(error),
+      { catchUp },
+    ),
+  );
+  for (failure of ['first', 'again', null, 'anew']) {
+    power.fire('resume');
+    await nextTurn();
+  }
+  assert.deepEqual(told, ['first', 'anew']);
 });

@@ -18,7 +18,9 @@ test('the process follows the machine into a new zone, and pins no other program
   const { power } = new FakeShell();
   const told: unknown[] = [];
   let setting = 'before';
-  t.after(followTimeZone(power, (zone) => told.push([zone, hour()]), new WindowsTimeZone(() => setting)));
+  t.after(
+    followTimeZone(power, (zone) => told.push([zone, hour()]), assert.ifError, new WindowsTimeZone(() => setting)),
+  );
   setting = 'after';
   power.fire('resume');
   await until(() => told.length > 1);
