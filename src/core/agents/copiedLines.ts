@@ -1,5 +1,5 @@
 import type { SessionState } from '../../shared/agents/session.js';
-import type { DeletedRange } from './deletedRanges.js';
+import { type DeletedRange, isDeletedAt } from './deletedRanges.js';
 import { addMark, beginMarks, isUnmarkedAt, lineMark, marksOfHour } from './lineMarks.js';
 import type { ParsedLine } from './parsedLine.js';
 import { isRealUserPrompt } from './sessionAccumulator.js';
@@ -68,7 +68,7 @@ export class CopiedLines {
 
   #isDeleted(atMs: number): boolean {
     this.#deletedRanges ??= this.known.deletedRanges();
-    return this.#deletedRanges.some(({ fromMs, untilMs }) => fromMs <= atMs && atMs < untilMs);
+    return isDeletedAt(this.#deletedRanges, atMs);
   }
 
   #ownersOf(hourKey: string): Map<string, string> {

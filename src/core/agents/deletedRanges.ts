@@ -23,6 +23,10 @@ export function readDeletedRanges(store: Pick<SignalStore, 'kvGet'>, source: Ran
   });
 }
 
+export function isDeletedAt(ranges: readonly DeletedRange[], atMs: number): boolean {
+  return ranges.some(({ fromMs, untilMs }) => fromMs <= atMs && atMs < untilMs);
+}
+
 /** Every later scan takes the range out of what it writes, so that a transcript read again brings nothing back. */
 export function rememberDeletedRange(
   store: Pick<SignalStore, 'kvGet' | 'kvSet'>,

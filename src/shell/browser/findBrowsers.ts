@@ -27,7 +27,7 @@ export function findBrowsers(env: NodeJS.ProcessEnv = process.env, platform = pr
   const found = placesOf(env, platform).filter(isProgram);
   // One browser often has several names.
   const files = found.map((place) => realpathSync(place));
-  return found.filter((place, index) => files.indexOf(realpathSync(place)) === index);
+  return found.filter((_, index) => files.indexOf(files[index] ?? '') === index);
 }
 
 function placesOf(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {

@@ -1,5 +1,6 @@
 import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { Clock } from '../../../shared/model/clock.js';
+import { isDeletedAt } from '../../agents/deletedRanges.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
 import type { SignalStore } from '../../store/contract.js';
 import { droppedKey } from '../../store/kvKeys.js';
@@ -191,6 +192,6 @@ export function forgetDeletedFiles(store: SignalStore): void {
 /** Without the files that changed in a deleted range. Should one be listed again, the range keeps its row away. */
 function writeState(store: SignalStore, { watermarks, seen }: RemoteFilesState): void {
   const deleted = readHostDeletions(store);
-  const kept = [...seen].filter(([, atMs]) => !deleted.some(({ fromMs, untilMs }) => fromMs <= atMs && atMs < untilMs));
+  const kept = [...seen].filter(([, atMs]) => !isDeletedAt(deleted, atMs));
   store.kvSet(REMOTE_FILES_STATE_KEY, storedRemoteFilesState({ watermarks, seen: new Map(kept) }));
 }

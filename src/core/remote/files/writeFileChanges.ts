@@ -1,3 +1,4 @@
+import { isDeletedAt } from '../../agents/deletedRanges.js';
 import { FileChangeAggregator, type FileChangeAggregatorOptions } from '../../files/fileChangeAggregator.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
 import type { SignalStore } from '../../store/contract.js';
@@ -12,7 +13,7 @@ export function writeFileChanges(
   options: FileChangeAggregatorOptions & { readonly store: SignalStore },
 ): void {
   const deleted = readHostDeletions(options.store);
-  const wanted = events.filter(({ atMs }) => !deleted.some(({ fromMs, untilMs }) => fromMs <= atMs && atMs < untilMs));
+  const wanted = events.filter(({ atMs }) => !isDeletedAt(deleted, atMs));
   const aggregator = new FileChangeAggregator(options);
   for (const [startMs, bucket] of Map.groupBy(wanted, ({ atMs }) => aggregator.bucketStartOf(Math.round(atMs)))) {
     aggregator.add(bucket);

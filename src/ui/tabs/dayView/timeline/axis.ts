@@ -3,6 +3,7 @@ import type { UiDay } from '../../../../shared/bridge/day.js';
 import { hourMarks, type TimelineView } from '../../../../shared/day/timeline.js';
 import { formatCount } from '../../../../shared/i18n/formatters.js';
 import { t, tf } from '../../../../shared/i18n/texts.js';
+import { toTimeInputValue } from '../../../../shared/notes/noteTimes.js';
 import { append, el, px } from '../../../shared/elements.js';
 import { attachHint } from '../../../shared/tooltip.js';
 import type { ZoomMode } from '../viewState.js';
@@ -24,7 +25,8 @@ export function timeGutter(day: UiDay, view: TimelineView): HTMLElement {
     }),
   );
   for (const hour of hourMarks(view).slice(1, -1)) {
-    const label = el('div', 'tl-hour', hourText(clockAt(hour, day)));
+    // A scale: the same in every regional format.
+    const label = el('div', 'tl-hour', toTimeInputValue(clockAt(hour, day).getTime()));
     label.style.top = px(hourTop(hour, view));
     gutter.append(label);
   }
@@ -79,11 +81,6 @@ export function liveMark(ageText: string): HTMLElement {
 /** The axis counts elapsed hours: after a change of the clocks they are not what the clock reads. */
 function clockAt(hour: number, { fromMs }: UiDay): Date {
   return new Date(fromMs + hour * HOUR_MS);
-}
-
-/** A scale: the same in every regional format. */
-function hourText(clock: Date): string {
-  return [clock.getHours(), clock.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
 function hourTop(hour: number, { startMinutes, pixelsPerHour }: TimelineView): number {
