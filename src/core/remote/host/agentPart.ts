@@ -62,29 +62,30 @@ export class AgentPart {
       copilot: config.copilot.sessionStateDir,
     }[this.id];
     const dir = expandHome(folder ?? AGENT_FOLDERS[this.id], await this.host.home());
-    if (!config.importHistory) this.#keepHistoryAway();
+    // Also for a host that an earlier version seeded, which remembered nothing.
+    const seededMs = config.importHistory ? null : firstStartMs(store, this.id);
+    if (seededMs !== null) this.#keepAwayBefore(seededMs);
     const states = this.sessions.cacheOf(config.id, source);
     return new AgentCollector({ store, clock, fs, dir, source, states, options: this.options });
   }
 
-  /** A recovery drops the read positions, and every transcript is read from its start again. */
-  #keepHistoryAway(): void {
-    const { store } = this.host;
-    const { source } = AGENTS[this.id];
-    const seededMs = firstStartMs(store, this.id);
-    if (seededMs === null || store.kvKeys(source.tailKvPrefix).length > 0) return;
-    rememberDeletedRange(store, Number.MIN_SAFE_INTEGER, seededMs, source);
+  /** A fork copies old lines into a new transcript, and after a recovery every transcript is read from its start again. */
+  #keepAwayBefore(seededMs: number): void {
+    rememberDeletedRange(this.host.store, Number.MIN_SAFE_INTEGER, seededMs, AGENTS[this.id].source);
   }
 
   /** One that fails is repeated in full. One that worked never is: it would skip what came in between. */
   async #seed(collector: AgentCollector): Promise<void> {
     const { clock, executor, store } = this.host;
+    // A session that begins while this runs is read.
+    const beganMs = clock.now();
     const { errors } = await collector.seedAtEnd();
     executor.throwIfFailed();
     throwTranscriptErrors(this.id, errors);
     store.transaction(() => {
+      this.#keepAwayBefore(beganMs);
       markSeeded(store, this.id);
-      markStarted(store, this.id, clock.now());
+      markStarted(store, this.id, beganMs);
     });
   }
 }

@@ -41,6 +41,27 @@ test('a fork on a host does not repeat its origin', async (t) => {
   }
 });
 
+test('a host without its history gets none of it with a fork, and loses nothing that came while it was seeded', async (t) => {
+  const { machine, unit, restart, shell, store, clock, types } = hostUnit(t, { importHistory: false });
+  machine.talk('origin', NOW_MS - DAY_MS);
+  const exec = shell.exec.bind(shell);
+  const seeding = t.mock.method(shell, 'exec', (script: string, limits: object) => {
+    if (script.includes('origin.jsonl')) machine.talk('meanwhile', clock.advance(1000));
+    return exec(script, limits);
+  });
+  await unit.scanClaude();
+  seeding.mock.restore();
+  const scanFork = async (session: string, host: RemoteHostUnit) => {
+    machine.talk(session, NOW_MS - DAY_MS);
+    await host.scanClaude();
+    return types();
+  };
+  assert.deepEqual(await scanFork('fork', unit), { 'agent.block': 1 });
+  // A host that was seeded by an earlier version.
+  store.kvDelete('remote.lab.claude.deletedRanges');
+  assert.deepEqual(await scanFork('later', restart()), { 'agent.block': 1 });
+});
+
 test('a seed with a file that fails is repeated in full', async (t) => {
   const { machine, unit, types } = hostUnit(t, { importHistory: false });
   machine.talk('s', NOW_MS - DAY_MS);
@@ -119,5 +140,6 @@ function hostUnit(t: TestContext, host: object) {
   const shared = { store: new MemoryStore(), clock: new FakeClock(NOW_MS), shell: machine.shell() };
   const config = RemoteHostSchema.parse({ id: 'lab', sshAlias: 'lab', label: 'Lab', ...host });
   const types = () => Object.fromEntries(shared.store.countsByType('lab'));
-  return { ...shared, machine, types, unit: new RemoteHostUnit({ ...shared, config }) };
+  const restart = () => new RemoteHostUnit({ ...shared, config });
+  return { ...shared, machine, types, restart, unit: restart() };
 }
