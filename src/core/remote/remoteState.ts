@@ -1,3 +1,4 @@
+import type { StoredSignal } from '../../shared/model/signals.js';
 import { REMOTE_PARTS, type RemotePart } from '../../shared/model/trackerErrors.js';
 import { isPlainObject } from '../../shared/model/validation.js';
 import { type DeletedRange, readDeletedRanges, rememberDeletedRange } from '../agents/deletedRanges.js';
@@ -16,6 +17,7 @@ export const REMOTE_KV = {
 } as const;
 
 const DELETIONS = { deletedRangesKvKey: keptKey('remote.deletedRanges') };
+const DELETED_PAUSES = { deletedRangesKvKey: keptKey('remote.deletedPauses') };
 const SEED_PENDING_PREFIX = keptKey('remote.seedPending.');
 const INIT_PREFIX = keptKey('remote.init.');
 
@@ -54,6 +56,15 @@ export function rememberHostDeletion(scope: SignalStore, { fromMs, untilMs }: De
 
 export function readHostDeletions(scope: SignalStore): readonly DeletedRange[] {
   return readDeletedRanges(scope, DELETIONS);
+}
+
+/** The row of a pause goes whole, also when only its end is deleted. What changed over there meanwhile must stay out. */
+export function rememberDeletedPauses(scope: SignalStore, pauses: readonly StoredSignal[]): void {
+  for (const { beginMs, endMs } of pauses) rememberDeletedRange(scope, beginMs, endMs ?? beginMs, DELETED_PAUSES);
+}
+
+export function readDeletedPauses(scope: SignalStore): readonly DeletedRange[] {
+  return readDeletedRanges(scope, DELETED_PAUSES);
 }
 
 /**

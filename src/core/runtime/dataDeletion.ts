@@ -14,7 +14,7 @@ import type { TrackerLog } from '../log/processLog.js';
 import { describeError } from '../log/redactPaths.js';
 import { forgetDeletedFiles, REMOTE_FILES_STATE_KEY } from '../remote/files/filePoller.js';
 import { deleteMarkedHosts, type HostRemoval } from '../remote/hostRemoval.js';
-import { markRemoteWiped, rememberHostDeletion } from '../remote/remoteState.js';
+import { markRemoteWiped, rememberDeletedPauses, rememberHostDeletion } from '../remote/remoteState.js';
 import { createScopedStore, deleteSourceData, hostTracePattern } from '../remote/scopedStore.js';
 import { deleteBackupsFrom, deleteUnpublishedBackups } from '../store/backups.js';
 import type { NoteStore, SignalStore } from '../store/contract.js';
@@ -126,11 +126,13 @@ export class DataDeletion {
     // What is recorded after the deletion stays.
     const range = { fromMs, untilMs: Math.min(toMs, nowMs) };
     const deleted = this.#commit(range, () => {
+      const pauses = store.queryRange({ fromMs, toMs, types: ['tracker.paused'] });
       const deletedRows = store.deleteRange(fromMs, toMs);
       this.#deleteSessions(range);
       for (const scope of this.#scopes()) rememberDeletedGitRange(scope, { ...range, deletedMs: nowMs });
       for (const scope of this.#remoteScopes()) {
         rememberHostDeletion(scope, range);
+        rememberDeletedPauses(scope, pauses);
         forgetDeletedFiles(scope);
       }
       return { deletedRows, deletedNotes: withNotes ? store.deleteNotesBetween(fromMs, toMs) : 0 };

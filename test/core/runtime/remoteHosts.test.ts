@@ -250,6 +250,21 @@ test('files that change during a pause stay out, also when it spans a restart, a
   assert.deepEqual([paths, recorded().commits], [['before', 'between', 'after'], 3]);
 });
 
+test('files that changed during a pause stay out also when its row goes with a later day', async (t) => {
+  const { here, there, runtime, round } = await start(t);
+  await round();
+  runtime.pause(null);
+  there.append('work/paused.txt', 'x', here.clock.advance(HOUR_MS));
+  const nextDayMs = here.clock.advance(HOUR_MS);
+  await here.pass(30);
+  await here.end(runtime.deleteRange(nextDayMs, here.clock.now()));
+  runtime.resume();
+  there.append('work/resumed.txt', 'x', here.clock.now());
+  there.setTime(here.clock.now());
+  await round();
+  assert.match(rows(runtime, 'file.changed', 'FilePath').join(), /^\S+ \S+resumed.txt$/);
+});
+
 test('no failure brings the name of a folder over there into the log', async (t) => {
   const folder = 'work/Kunde Müller GmbH';
   const files = { enabled: true, includeFolders: [`~/${folder}`] };

@@ -1,10 +1,11 @@
+import { isDeletedAt } from '../../agents/deletedRanges.js';
 import type { FileChangeAggregatorOptions } from '../../files/fileChangeAggregator.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
 import type { SignalStore } from '../../store/contract.js';
 import { RemoteFilePoller, type RemoteFilesPollResult } from '../files/filePoller.js';
 import { writeFileChanges } from '../files/writeFileChanges.js';
 import { expandedIncludeFolders } from '../remoteFolders.js';
-import { isSeedPending, markSeeded } from '../remoteState.js';
+import { isSeedPending, markSeeded, readDeletedPauses } from '../remoteState.js';
 import type { HostAccess } from './hostAccess.js';
 
 /** The changed files of a remote host. */
@@ -39,9 +40,10 @@ export class FilesPart {
     const times = events.map(({ atMs }) => Math.floor(atMs));
     const range = { fromMs: Math.min(...times), toMs: Math.max(...times) + 1 };
     const pauses = this.observations.queryRange({ ...range, types: ['tracker.paused'] });
-    return events.filter(
-      ({ atMs }) => !pauses.some(({ beginMs, endMs }) => beginMs <= atMs && atMs < (endMs ?? beginMs)),
-    );
+    const isPausedAt = (atMs: number) =>
+      pauses.some(({ beginMs, endMs }) => beginMs <= atMs && atMs < (endMs ?? beginMs));
+    const deleted = readDeletedPauses(this.host.store);
+    return events.filter(({ atMs }) => !isPausedAt(atMs) && !isDeletedAt(deleted, atMs));
   }
 
   async #createPoller(): Promise<RemoteFilePoller> {
