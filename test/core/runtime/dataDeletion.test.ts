@@ -3,8 +3,10 @@ import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } fr
 import path from 'node:path';
 import { test } from 'node:test';
 import { remoteSourcesInKv } from '../../../src/core/runtime/dataDeletion.js';
+import type { TrackerRuntime } from '../../../src/core/runtime/trackerRuntime.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
 import { quarantineDirName } from '../../../src/core/store/recovery.js';
+import { SIGNAL_TYPES, type SignalType } from '../../../src/shared/model/signals.js';
 import { GitRepo } from '../../support/gitRepo.js';
 import { note, signal } from '../../support/signals.js';
 import { holdDatabase, rows, START_MS, TestMachine, window } from './machine.js';
@@ -22,6 +24,70 @@ function transcripts(machine: TestMachine) {
   };
   return { prompt, config: { claude: { projectsDir, blockGapMinutes: 600 } } };
 }
+
+/** When an interval of the type is open in memory; null for points, and for what is read from files and repositories. */
+const OPEN_WHILE: Readonly<Record<SignalType, keyof typeof SITUATIONS | null>> = {
+  'computer.active': 'working',
+  'user.active': 'working',
+  'session.locked': 'locked',
+  'window.active': 'working',
+  'file.changed': 'working',
+  'git.commit': null,
+  'git.checkout': null,
+  'git.event': null,
+  'agent.block': null,
+  'audio.capture': 'working',
+  'wifi.connected': 'working',
+  'wifi.scan': null,
+  'ssh.session': null,
+  'tracker.paused': 'paused',
+  'tracker.error': 'failing',
+};
+
+const SITUATIONS = {
+  working: (machine: TestMachine) => {
+    machine.capturing = [{ processName: 'meet' }];
+  },
+  locked: (machine: TestMachine) => {
+    machine.locked = true;
+  },
+  paused: (_machine: TestMachine, runtime: TrackerRuntime) => runtime.pause(null),
+  failing: (machine: TestMachine) => {
+    machine.windowFailure = new Error('no display');
+  },
+};
+
+test('nothing that is open brings its deleted begin back', async (t) => {
+  for (const [situation, begin] of Object.entries(SITUATIONS)) {
+    for (const kind of ['range', 'everything'] as const) {
+      await t.test(`${kind} while ${situation}`, async (inner) => {
+        const machine = new TestMachine(inner);
+        const runtime = await machine.start({ config: { files: { enabled: true, includeFolders: ['/work'] } } });
+        const changeFile = () => {
+          const change = { root: '/work', path: '/work/a', kind: 'update', atMs: machine.clock.now() } as const;
+          for (const tell of machine.watchers) tell([change]);
+        };
+        const missingIn = (fromMs: number, toMs: number) => {
+          const counts = runtime.countsInRange(fromMs, toMs);
+          return SIGNAL_TYPES.filter((type) => OPEN_WHILE[type] === situation && !counts.has(type));
+        };
+        begin(machine, runtime);
+        await machine.pass(20);
+        changeFile();
+        await machine.pass(20);
+        const endMs = kind === 'range' ? START_MS + 30_000 : machine.clock.now();
+        assert.deepEqual(missingIn(START_MS, endMs), []);
+
+        await machine.end(kind === 'range' ? runtime.deleteRange(START_MS, endMs) : runtime.wipeAll());
+        await machine.pass(1);
+        changeFile();
+        await machine.pass(90);
+        assert.deepEqual([...runtime.countsInRange(0, endMs)], []);
+        assert.deepEqual(missingIn(endMs, machine.clock.now()), []);
+      });
+    }
+  }
+});
 
 test('a deleted range stays deleted: open tracks go on behind it and sessions lose only their part', async (t) => {
   const machine = new TestMachine(t);
