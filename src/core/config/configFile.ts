@@ -18,8 +18,8 @@ export interface ConfigLoadOptions {
   readonly filePath: string;
   /** The time of the load, for the name of an unusable file that is moved aside. */
   readonly nowMs: number;
-  /** Completes a parsed configuration with what depends on the machine. */
-  readonly fill?: (config: TrackerConfig) => TrackerConfig;
+  /** Completes a configuration with what depends on the machine. `file` is the parsed JSON that it was read from. */
+  readonly fill?: (config: TrackerConfig, file: unknown) => TrackerConfig;
   /** True in an installed build. */
   readonly packaged?: boolean;
   /** The origins that hold a token. */
@@ -60,7 +60,7 @@ export function loadOrCreateConfig(options: ConfigLoadOptions): ConfigLoadResult
   let repaired: ReturnType<typeof migrateConfig>;
   try {
     const raw: unknown = JSON.parse(text);
-    repaired = migrateConfig(fill(parseConfig(raw)), { ...options, raw });
+    repaired = migrateConfig(fill(parseConfig(raw), raw), { ...options, raw });
   } catch (error) {
     return startAfresh(options, errorText(error));
   }
@@ -98,7 +98,7 @@ export function loadConfig(userDataFolder: string, packaged: boolean): ConfigLoa
     nowMs: Date.now(),
     packaged,
     pairedOrigins: readPairedOrigins(userDataFolder),
-    fill: (config) => applyPrototypeDefaults(config, thisMachine()),
+    fill: (config, file) => applyPrototypeDefaults(config, file, thisMachine()),
   });
 }
 
@@ -116,7 +116,7 @@ export function saveConfig(config: TrackerConfig, userDataFolder: string): void 
 }
 
 function freshConfig({ fill = (config) => config, packaged, pairedOrigins = [] }: ConfigLoadOptions): TrackerConfig {
-  const config = fill(parseConfig({}));
+  const config = fill(parseConfig({}), {});
   return packaged ? restrictToProductionOrigins(config, pairedOrigins).config : config;
 }
 

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { TrackerConfig } from '../../shared/config/schema.js';
+import { isPlainObject } from '../../shared/model/validation.js';
 
 const HOME_SIGN = /^~($|[\\/])/;
 
@@ -11,11 +12,19 @@ export interface MachineEnvironment {
   directoryExists(path: string): boolean;
 }
 
-/** A copy of the configuration with what the machine suggests. Unlike an agent's usual folder, it is shown and saved. */
-export function applyPrototypeDefaults(config: TrackerConfig, machine: MachineEnvironment): TrackerConfig {
+/**
+ * A copy of the configuration with what the machine suggests in place of what the file, as parsed JSON, leaves out: an
+ * empty list in it is the user's choice. Unlike an agent's usual folder, the suggestion is shown and saved.
+ */
+export function applyPrototypeDefaults(
+  config: TrackerConfig,
+  file: unknown,
+  machine: MachineEnvironment,
+): TrackerConfig {
   const { git } = config;
-  const roots = git.roots.length > 0 ? [...git.roots] : usualRepositoryFolder(machine);
-  return { ...config, git: { ...git, roots } };
+  const section = isPlainObject(file) ? file['git'] : undefined;
+  const hasRoots = isPlainObject(section) && Object.hasOwn(section, 'roots');
+  return { ...config, git: { ...git, roots: hasRoots ? [...git.roots] : usualRepositoryFolder(machine) } };
 }
 
 /**

@@ -87,7 +87,7 @@ test('an installed build allows no local development origin but a paired one', (
 test('folders left to the machine are filled in', () => {
   const config = parseConfig({ copilot: { sessionStateDir: '/own' } });
   const machine = { homeDir: '/home/me', codexHome: ' /codex ', copilotHome: '/copilot', directoryExists: () => true };
-  const loaded = applyPrototypeDefaults(config, machine);
+  const loaded = applyPrototypeDefaults(config, {}, machine);
   const filled = withMachineFolders(loaded, machine);
   assert.equal(filled.claude.projectsDir, join('/home/me', '.claude', 'projects'));
   assert.equal(filled.codex.sessionsDir, join('/codex', 'sessions'));
@@ -96,9 +96,25 @@ test('folders left to the machine are filled in', () => {
   assert.equal(loaded.claude.projectsDir, null, 'what is loaded is also saved');
 
   const other = { ...machine, codexHome: ' ', directoryExists: () => false };
-  const bare = withMachineFolders(applyPrototypeDefaults(config, other), other);
+  const bare = withMachineFolders(applyPrototypeDefaults(config, {}, other), other);
   assert.equal(bare.codex.sessionsDir, join('/home/me', '.codex', 'sessions'));
   assert.deepEqual(bare.git.roots, []);
+});
+
+test('the usual folder of repositories is suggested once, and stays out when the user takes it out', (t) => {
+  const roots = [join('/home/me', 'source', 'repos')];
+  const cases = [
+    [undefined, roots],
+    ['null', roots],
+    ['{"git": {"enabled": true}}', roots],
+    ['{"git": {"roots": []}}', []],
+  ] as const;
+  for (const [text, expected] of cases) {
+    const machine = { homeDir: '/home/me', directoryExists: () => true };
+    const { load } = configFolder(t, text);
+    const { config } = load({ fill: (parsed, file) => applyPrototypeDefaults(parsed, file, machine) });
+    assert.deepEqual(config.git.roots, expected, text);
+  }
 });
 
 test('a leading ~ is the home folder in every folder of this machine, and in none of another', () => {
