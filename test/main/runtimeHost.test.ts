@@ -155,16 +155,28 @@ test('rows that wait for a locked database outlive their runtime', async (t) => 
   assert.deepEqual(rows(runtimeOf(host), 'user.active', 'endReason'), ['0-20 quit', '20-40 null']);
 });
 
-test('a shorter retention deletes nothing right after the save', async (t) => {
-  const { host, machine } = await createHost(t);
-  const beginMs = START_MS - 2 * 86_400_000;
+test('a shorter retention deletes nothing for a day after its save, and no other save puts the deletion off', async (t) => {
+  const quiet = { computerActive: { heartbeatSec: 3600 }, userActive: { pollSec: 3600 }, windows: { enabled: false } };
+  const config = parseConfig({ ...quiet, api: { enabled: false }, microphone: { enabled: false } });
+  const { host, machine } = await createHost(t, { config });
+  const save = (change: Partial<TrackerConfig>) => machine.end(host.applyConfig({ ...host.config, ...change }));
+  const isKeptAfter = async (hours: number) => {
+    machine.sleep(hours * 3600);
+    t.mock.timers.tick(hours * 3_600_000);
+    await machine.pass(5);
+    return runtimeOf(host).store.get('old') !== null;
+  };
+  const daysAgo = (days: number) => START_MS - days * 86_400_000;
   runtimeOf(host).store.upsertMany([
-    signal({ type: 'computer.active', beginMs }),
-    signal({ id: 'old', beginMs: beginMs - 30 * 86_400_000 }),
+    signal({ type: 'computer.active', beginMs: daysAgo(2) }),
+    signal({ id: 'old', beginMs: daysAgo(32) }),
   ]);
-  await machine.end(host.applyConfig({ ...NO_API, retentionDays: 9 }));
-  await machine.pass(5);
-  assert.notEqual(runtimeOf(host).store.get('old'), null);
+  assert.equal(await isKeptAfter(20), true);
+  await save({ retentionDays: 9 });
+  assert.equal(await isKeptAfter(20), true);
+  await save({ wifi: { ...config.wifi, enabled: false } });
+  assert.equal(await isKeptAfter(3), true);
+  assert.equal(await isKeptAfter(1), false);
 });
 
 test('a port in use is told with the save', async (t) => {
