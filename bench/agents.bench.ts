@@ -14,6 +14,7 @@ import { LineTailer } from '../src/core/tail/lineTailer.js';
 import { queryAgentUsageReports } from '../src/core/usage/queryAgentUsage.js';
 import { usageSourcesFromStates } from '../src/core/usage/usageSources.js';
 import { measureMs, printRatio } from '../test/support/benchmark.js';
+import { longestStallMs } from './support/eventLoop.js';
 
 const MIB = 1024 * 1024;
 const DAYS = 62;
@@ -29,6 +30,7 @@ try {
   const store = SqliteStore.open(path.join(folder, 'signals.sqlite'));
   await importHistory(store, projectsDir);
   await scanUnchanged(store, projectsDir);
+  await pruneNothing(store, projectsDir);
   reportUsage(store, projectsDir);
   store.close();
 } finally {
@@ -93,6 +95,19 @@ async function scanUnchanged(store: SqliteStore, projectsDir: string): Promise<v
   const statements = Object.values(calls).reduce((sum, count) => sum + count, 0);
   const what = `A scan of ${SESSIONS} unchanged transcripts with ${reads} reads and ${statements} store calls`;
   printRatio(what, scanMs, 'one stat of each', statMs, 4);
+}
+
+/** As at most starts: every session is looked at, and none is old enough. */
+async function pruneNothing(store: SqliteStore, projectsDir: string): Promise<void> {
+  const claude = new AgentCollector({ store, dir: projectsDir, source: CLAUDE_SOURCE });
+  const stallMs = await longestStallMs(() => claude.pruneBefore(beginMs));
+  printRatio(
+    `The longest stall while the retention looks at ${SESSIONS} sessions`,
+    stallMs,
+    'the 100 ms allowed',
+    100,
+    1,
+  );
 }
 
 function reportUsage(store: SqliteStore, projectsDir: string): void {

@@ -142,7 +142,7 @@ export class AgentCollector {
   /** Deletes sessions without activity since the cutoff, and the positions of files that are long gone. */
   async pruneBefore(cutoffMs: number): Promise<{ readonly states: number; readonly tails: number }> {
     return this.#orDropCaches(async () => {
-      const states = this.#states.pruneBefore(cutoffMs);
+      const states = await this.#states.pruneBefore(cutoffMs);
       const gone = await this.#tailer.pruneMissing(cutoffMs);
       const { fileKvPrefix } = this.#source;
       if (fileKvPrefix !== undefined) {

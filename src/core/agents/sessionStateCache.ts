@@ -2,6 +2,7 @@ import type { SessionState } from '../../shared/agents/session.js';
 import { deepFreeze } from '../../shared/model/deepFreeze.js';
 import type { SignalStore } from '../store/contract.js';
 import { keyBelow } from '../store/kvKeys.js';
+import { inStretches } from './inStretches.js';
 import { readStoredState, sessionLastActivityMs } from './storedSessions.js';
 import type { AgentTranscriptSource } from './transcriptSource.js';
 
@@ -67,13 +68,20 @@ export class SessionStateCache {
     this.#kept?.delete(sessionId);
   }
 
-  /** Deletes the sessions without activity since the cutoff, and answers how many. */
-  pruneBefore(cutoffMs: number): number {
-    const ended = this.all().filter(({ state }) => (sessionLastActivityMs(state) ?? cutoffMs) < cutoffMs);
-    this.#store.transaction(() => {
-      for (const { sessionId } of ended) this.delete(sessionId);
+  /**
+   * Deletes the sessions without activity since the cutoff, and answers how many. Keeps none that it had to parse: there
+   * may be thousands, and nobody has asked for them.
+   */
+  async pruneBefore(cutoffMs: number): Promise<number> {
+    let deleted = 0;
+    await inStretches(this.#store, this.#store.kvKeys(this.#source.sessionKvPrefix), (key) => {
+      const sessionId = key.slice(this.#source.sessionKvPrefix.length);
+      const state = this.#kept?.get(sessionId)?.state ?? readStoredState(this.#store, this.#source, key);
+      if ((sessionLastActivityMs(state) ?? cutoffMs) >= cutoffMs) return;
+      this.delete(sessionId);
+      deleted += 1;
     });
-    return ended.length;
+    return deleted;
   }
 
   /** Forgets everything, for a store that was changed without this cache. */

@@ -1,4 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SessionState } from '../../shared/agents/session.js';
 import { errorText } from '../../shared/base/text.js';
 import type { Clock } from '../../shared/model/clock.js';
@@ -10,6 +9,7 @@ import { CopiedLines } from './copiedLines.js';
 import { readDeletedRanges } from './deletedRanges.js';
 import { deriveSession } from './deriveSession.js';
 import { eraseSessionRange } from './eraseSessionRange.js';
+import { inStretches } from './inStretches.js';
 import type { ParsedLine } from './parsedLine.js';
 import { SessionAccumulator } from './sessionAccumulator.js';
 import { deleteSessionBlocks, storeSessionBlocks } from './sessionBlocks.js';
@@ -19,9 +19,6 @@ import type { AgentTranscriptSource, TranscriptFile } from './transcriptSource.j
 
 /** A first import takes minutes: what was read until a quit or a crash must not be read again. */
 const COMMIT_EVERY_MS = 5_000;
-
-/** Work on the store gives the event loop back after this long. Its commit takes about as long again. */
-const LONGEST_STRETCH_MS = 10;
 
 export interface TranscriptScannerOptions {
   readonly store: SignalStore;
@@ -73,7 +70,7 @@ export class TranscriptScanner {
   async rewindOutdatedSessions(files: readonly TranscriptFile[]): Promise<number> {
     const unchecked = files.filter(({ sessionId }) => !this.#checkedSessions.has(sessionId));
     let outdated = 0;
-    await this.#inStretches([...bySession(unchecked)], ([sessionId, sessionFiles]) => {
+    await inStretches(this.#deps.store, [...bySession(unchecked)], ([sessionId, sessionFiles]) => {
       const stored = this.#deps.states.stored(sessionId);
       if (stored !== undefined && storedStateVersion(stored) !== SESSION_STATE_VERSION) {
         this.#rewind(sessionId, sessionFiles);
@@ -194,7 +191,7 @@ export class TranscriptScanner {
 
   /** Stores sessions together with the positions up to which their files were read. */
   async #storeSessions(sessions: Map<string, SessionScan>): Promise<void> {
-    await this.#inStretches([...sessions], ([sessionId, { accumulator, commits }]) => {
+    await inStretches(this.#deps.store, [...sessions], ([sessionId, { accumulator, commits }]) => {
       for (const commit of commits) commit();
       if (accumulator !== null) this.#storeState(sessionId, accumulator.state);
     });
@@ -222,22 +219,6 @@ export class TranscriptScanner {
     deleteSessionBlocks(store, deriveSession(former, options, source.agent));
     states.delete(sessionId);
     for (const { filePath } of files) tailer.forget(filePath);
-  }
-
-  /** Handles the items in transactions that are short enough for the event loop, each in a turn of its own. */
-  async #inStretches<T>(items: readonly T[], handle: (item: T) => void): Promise<void> {
-    const rest = items.values();
-    let next = rest.next();
-    while (!next.done) {
-      await nextTurn();
-      this.#deps.store.transaction(() => {
-        const startedMs = performance.now();
-        while (!next.done && performance.now() - startedMs < LONGEST_STRETCH_MS) {
-          handle(next.value);
-          next = rest.next();
-        }
-      });
-    }
   }
 }
 

@@ -54,9 +54,9 @@ export class RemoteSessionStates {
   }
 
   /** Deletes the sessions without activity since the cutoff, also of hosts that are switched off or removed. */
-  pruneBefore(cutoffMs: number): void {
+  async pruneBefore(cutoffMs: number): Promise<void> {
     const caches = this.hostIds.flatMap((hostId) => AGENT_SESSION_SOURCES.map((each) => this.cacheOf(hostId, each)));
-    for (const cache of caches) cache.pruneBefore(cutoffMs);
+    for (const cache of caches) await cache.pruneBefore(cutoffMs);
   }
 
   /** For a store whose sessions were changed past the caches. */

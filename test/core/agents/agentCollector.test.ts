@@ -4,6 +4,8 @@ import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { AgentCollector, type AgentCollectorOptions, seedAllAtEnd } from '../../../src/core/agents/agentCollector.js';
 import { readDeletedRanges, rememberDeletedRange } from '../../../src/core/agents/deletedRanges.js';
+import { createSessionState } from '../../../src/core/agents/sessionState.js';
+import { SessionStateCache } from '../../../src/core/agents/sessionStateCache.js';
 import { deleteSessionRange, readStoredSessions } from '../../../src/core/agents/storedSessions.js';
 import { CLAUDE_SOURCE } from '../../../src/core/claude/claudeSource.js';
 import { LocalFs } from '../../../src/core/fs/localFs.js';
@@ -237,6 +239,17 @@ test('retention drops ended sessions and the positions of files that are gone', 
   await claude.scan();
   assert.deepEqual(outputTokens()[0], ['running', 1]);
   assert.deepEqual(outputTokens()[1], ['ended', 3]);
+});
+
+test('the retention leaves a session that goes on while it looks through them', async (t) => {
+  const { store } = setUp(t);
+  const states = new SessionStateCache(store, CLAUDE_SOURCE);
+  const writeAt = (sessionId: string, atMs: number) =>
+    states.store(sessionId, { ...createSessionState(sessionId, ''), messageTimes: [atMs] });
+  for (const sessionId of ['ended', 'lasting']) writeAt(sessionId, EIGHT);
+  const pruning = states.pruneBefore(EIGHT + HOUR);
+  writeAt('lasting', EIGHT + 2 * HOUR);
+  assert.deepEqual([await pruning, store.kvKeys()], [1, ['claude.session.lasting']]);
 });
 
 test('a seeded collector reads only what comes afterwards', async (t) => {
