@@ -15,10 +15,16 @@ export function scopedSignalId(hostId: string, id: string): string {
   return hostId + SCOPED_ID_SEPARATOR + id;
 }
 
-/** Finds a key or a row of the host in the bytes of a database. The letters that begin every id keep chance away. */
+/**
+ * Finds a key or a row of the host in the bytes of a database, but not those of a host whose id only ends like this one.
+ * The letters that begin every id keep chance away.
+ *
+ * In the table the length of the source stands before a row's id, and for some hosts that byte reads as a digit or a
+ * hyphen. Their rows are found in the index of the ids.
+ */
 export function hostTracePattern(hostId: string): RegExp {
   assertRemoteSourceId(hostId);
-  return new RegExp(`remote\\.${hostId}\\.|${hostId}\\${SCOPED_ID_SEPARATOR}[a-z]{3}`);
+  return new RegExp(`remote\\.${hostId}\\.|[^a-z0-9-]${hostId}\\${SCOPED_ID_SEPARATOR}[a-z]{3}`);
 }
 
 export function assertRemoteSourceId(value: unknown): asserts value is string {
