@@ -1,6 +1,5 @@
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
-import type { AsyncSubscription, Event, SubscribeCallback } from '@parcel/watcher';
 import type { FileChangeEvent } from '../../core/providers/ports.js';
 import { endsWithin } from '../../shared/base/deadline.js';
 import { createSerialQueue } from '../../shared/base/serialQueue.js';
@@ -8,6 +7,8 @@ import type { Clock } from '../../shared/model/clock.js';
 
 /** A drive that is gone never answers. */
 const LONGEST_LOOK_MS = 15_000;
+/** Looks that pass at the most until a folder that was watched before is tried again. */
+const LONGEST_BREAK = 64;
 
 /**
  * The library keeps one native watch for all subscriptions to a folder, and ends it in the background. A subscription
@@ -15,7 +16,22 @@ const LONGEST_LOOK_MS = 15_000;
  */
 const inTurn = createSerialQueue();
 
-export type Subscribe = (folder: string, deliver: SubscribeCallback) => Promise<AsyncSubscription>;
+export type TreeChange = Pick<FileChangeEvent, 'path' | 'kind'>;
+
+export interface TreeListener {
+  changed(changes: readonly TreeChange[]): void;
+  /** Parts of the tree are not watched, and why; null when all of it is again. */
+  incomplete(problem: string | null): void;
+  /** Nothing will be told any more. */
+  ended(problem: string): void;
+}
+
+export interface Subscription {
+  unsubscribe(): Promise<void>;
+}
+
+/** Watches everything below a folder. Rejects when that is not possible. */
+export type Subscribe = (folder: string, listener: TreeListener) => Promise<Subscription>;
 
 /** The folder that a path leads to. */
 interface Target {
@@ -29,9 +45,13 @@ export class FolderWatch {
   #problem: string | null = null;
   /** Holds only until the drive answers again; its subscription goes on meanwhile. */
   #isSilent = false;
-  #subscription: AsyncSubscription | null = null;
-  /** Of the folder that was last subscribed to, also in vain: a tree too large for the system is not tried again. */
+  #subscription: Subscription | null = null;
+  /** Of the folder that was last subscribed to, also in vain: a tree that is too large from the start stays out. */
   #identity: string | null = null;
+  #wasWatched = false;
+  #failures = 0;
+  /** Looks that are left until a failed renewal is tried again. */
+  #break = 0;
   /** Outlives a look that gave up on it: each further question would cost another thread. */
   #target: Promise<Target | null> | null = null;
   #isLooking = false;
@@ -65,9 +85,14 @@ export class FolderWatch {
       this.#isSilent = !(await endsWithin(found, LONGEST_LOOK_MS));
       if (this.#isSilent) return;
       const target = await found;
-      if (target === null || target.identity !== this.#identity) await inTurn(() => this.#switchTo(target));
+      this.#break = Math.max(0, this.#break - 1);
+      const isDue = this.#failures > 0 && this.#break === 0;
+      if (isDue || target === null || target.identity !== this.#identity) await inTurn(() => this.#switchTo(target));
     } catch (error) {
       this.#problem = String(error);
+      if (!this.#wasWatched) return;
+      this.#break = Math.min(2 ** this.#failures, LONGEST_BREAK);
+      this.#failures += 1;
     } finally {
       this.#isLooking = false;
     }
@@ -83,10 +108,18 @@ export class FolderWatch {
     this.#identity = target?.identity ?? null;
     this.#problem = target === null ? 'the folder does not exist' : null;
     if (target === null || this.#isClosed) return;
-    this.#subscription = await this.subscribe(target.realPath, (error, events) => {
-      if (error) this.#problem = String(error);
-      else this.#deliver(target, events);
+    this.#subscription = await this.subscribe(target.realPath, {
+      changed: (changes) => this.#deliver(target, changes),
+      incomplete: (problem) => {
+        this.#problem = problem;
+      },
+      ended: (problem) => {
+        this.#problem = problem;
+        this.#identity = null;
+      },
     });
+    this.#wasWatched = true;
+    this.#failures = 0;
   }
 
   async #release(): Promise<void> {
@@ -96,16 +129,16 @@ export class FolderWatch {
     await subscription?.unsubscribe().catch(() => undefined);
   }
 
-  #deliver({ realPath }: Target, events: readonly Event[]): void {
+  #deliver({ realPath }: Target, found: readonly TreeChange[]): void {
     // A folder that is made in its place may get the same number from the file system.
-    if (events.some((event) => event.path === realPath && event.type === 'delete')) this.#identity = null;
+    if (found.some((change) => change.path === realPath && change.kind === 'delete')) this.#identity = null;
     const { root } = this;
     const atMs = Math.round(this.clock.now());
     const belowRoot = (changed: string) =>
       realPath === root ? changed : path.join(root, path.relative(realPath, changed));
-    const changes = events
-      .filter((event) => event.path !== '')
-      .map((event): FileChangeEvent => ({ path: belowRoot(event.path), kind: event.type, atMs, root }));
+    const changes = found
+      .filter((change) => change.path !== '')
+      .map((change): FileChangeEvent => ({ path: belowRoot(change.path), kind: change.kind, atMs, root }));
     if (changes.length === 0) return;
     try {
       this.listener(changes);

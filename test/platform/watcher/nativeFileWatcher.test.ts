@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -60,6 +60,30 @@ test('changes anywhere below a root arrive, but never those of an excluded tree'
   const expected = reported.map((file) => ({ path: path.join(root, file), kind: 'create', atMs: 1234, root }));
   const byPath = (a: { path: string }, b: { path: string }) => (a.path < b.path ? -1 : 1);
   assert.deepEqual(events.sort(byPath), expected.sort(byPath));
+});
+
+test('however a folder comes, all below it is watched under its present path', async (t) => {
+  const outside = folderWith(t, 'old/a/b');
+  const root = folderWith(t, 'first/a/b');
+  for (const folder of [outside, root])
+    writeFileSync(path.join(folder, folder === root ? 'first/a/b/f' : 'old/a/b/f'), '');
+  const watcher = new NativeFileWatcher(new FakeClock(NOW_MS));
+  const { listener, until } = reports();
+  t.after(await watcher.watch([root], ['**/node_modules/**'], listener));
+  const inRoot = (...names: string[]) => path.join(root, ...names);
+  const ways: [folder: string, come: () => void][] = [
+    ['made', () => mkdirSync(inRoot('made/a/b'), { recursive: true })],
+    ['copied', () => cpSync(path.join(outside, 'old'), inRoot('copied'), { recursive: true })],
+    ['moved', () => renameSync(path.join(outside, 'old'), inRoot('moved'))],
+    ['renamed', () => renameSync(inRoot('first'), inRoot('renamed'))],
+    ['back', () => renameSync(inRoot('renamed'), inRoot('back'))],
+  ];
+  for (const [folder, come] of ways) {
+    come();
+    await until(inRoot(`after-${folder}`));
+    const changed = await until(inRoot(folder, 'a/b/f'));
+    assert.deepEqual(changed, [], folder);
+  }
 });
 
 test('a watch that begins while the last one is still ending stays awake', async (t) => {

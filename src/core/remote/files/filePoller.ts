@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { Clock } from '../../../shared/model/clock.js';
 import { isDeletedAt } from '../../agents/deletedRanges.js';
+import { compileExcludeGlobs, pruneDirNames } from '../../files/excludeGlobs.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
 import type { SignalStore } from '../../store/contract.js';
 import { droppedKey } from '../../store/kvKeys.js';
@@ -10,7 +11,6 @@ import { readHostDeletions } from '../remoteState.js';
 import { type FileListing, parseListFiles, parseStat, quotedStart, splitFirstLine } from '../scripts/fileAnswers.js';
 import { buildListFilesScript, buildStatScript } from '../scripts/fileScripts.js';
 import { parseRemoteTimeMs, REMOTE_TIME_COMMAND } from '../scripts/remoteClock.js';
-import { compileExcludeGlobs, pruneDirNames } from './excludeGlobs.js';
 import {
   emptyRemoteFilesState,
   pruneRemoteFilesState,

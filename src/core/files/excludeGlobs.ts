@@ -1,5 +1,5 @@
 import picomatch from 'picomatch';
-import { escapeRegExp } from '../../../shared/base/text.js';
+import { escapeRegExp } from '../../shared/base/text.js';
 
 /** Only stars, question marks, classes and braces mean something. A name may begin with a dot and hold a line end. */
 const GLOB_OPTIONS = { dot: true, nonegate: true, noextglob: true, posix: true, debug: true, flags: 's' } as const;

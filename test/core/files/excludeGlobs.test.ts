@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { compileExcludeGlobs, pruneDirNames } from '../../../../src/core/remote/files/excludeGlobs.js';
+import { compileExcludeGlobs, pruneDirNames } from '../../../src/core/files/excludeGlobs.js';
 
 test('a glob excludes whole relative paths', () => {
   const cases: [glob: string, excluded: string[], kept: string[]][] = [
