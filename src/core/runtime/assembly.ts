@@ -112,7 +112,7 @@ export function assemble(options: TrackerRuntimeOptions, base: RuntimeBase, runt
   const timers = new TimerTable();
   const pausableTimers = new TimerTable();
   const devices = new DeviceTicks({ ...shared, config, timers: pausableTimers });
-  const sources = new SourceTicks(shared);
+  const sources = new SourceTicks({ ...shared, userDataPath });
   const remoteHosts = new RemoteHosts({ ...shared, config, timers: pausableTimers });
   const pausable = new PausableCollectors({ ...shared, config, devices, sources, remoteHosts, timers: pausableTimers });
   const accessLog = new AccessLog();

@@ -335,6 +335,22 @@ test('what a locked database never took waits in a file for the next start', asy
   assert.equal(existsSync(file), false);
 });
 
+test('what the program writes itself is no work, but a watched folder among its files is', async (t) => {
+  const machine = new TestMachine(t);
+  const { userDataPath: own } = machine;
+  const runtime = await machine.start({ config: { files: { enabled: true, includeFolders: [path.dirname(own)] } } });
+  const changed = [
+    { root: path.dirname(own), path: path.join(own, 'signals.sqlite-wal') },
+    { root: path.dirname(own), path: `${own}-notes` },
+    { root: path.join(own, 'watched'), path: path.join(own, 'watched', 'file') },
+  ];
+  const changes = changed.map((change) => ({ ...change, kind: 'update', atMs: machine.clock.now() }) as const);
+  for (const tell of machine.watchers) tell(changes);
+  await machine.pass(60);
+  const recorded = rows(runtime, 'file.changed', 'FilePath').map((row) => row.split(' ')[1]);
+  assert.deepEqual(recorded.sort(), [`${own}-notes`, path.join(own, 'watched', 'file')].sort());
+});
+
 test('a stop waits a moment for a lock to pass', async (t) => {
   const machine = new TestMachine(t);
   const runtime = await machine.start();
