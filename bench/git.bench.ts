@@ -40,14 +40,14 @@ const stallMs: number[] = [];
 for (let round = 0; round < POLLS; round++) {
   statMs.push(
     await timeOf(async () => {
-      for (const file of git.reflogPaths) await localFs.stat(file);
+      for (const file of git.polledPaths) await localFs.stat(file);
     }),
   );
   pollMs.push(await timeOf(poll));
   stallMs.push(await longestStallMs(poll));
 }
 const what = `${REPOS} repositories with ${REMOTE_BRANCHES} remote branches each and nothing new`;
-printRatio(`A poll of ${what} (below 1 s)`, Math.min(...pollMs), 'one stat of each reflog', Math.min(...statMs), 1.5);
+printRatio(`A poll of ${what} (below 1 s)`, Math.min(...pollMs), 'one stat of each path', Math.min(...statMs), 1.5);
 printRatio(`The longest stall in ${POLLS} of these polls`, Math.max(...stallMs), 'the 20 ms allowed', 20, 1);
 
 async function poll(): Promise<void> {

@@ -48,7 +48,7 @@ export async function discoverRepos(
   roots: readonly string[],
   { maxDepth = DEFAULT_MAX_DEPTH, ignoreDirs = DEFAULT_IGNORE_DIRS, fs = localFs }: DiscoverOptions = {},
 ): Promise<DiscoveredRepo[]> {
-  const ignored = new Set(ignoreDirs.map((name) => name.toLowerCase()));
+  const isIgnored = ignoredNames(ignoreDirs);
   const levels = Math.max(0, Math.floor(maxDepth));
   const visited = new Set<string>();
   const repos: DiscoveredRepo[] = [];
@@ -56,7 +56,7 @@ export async function discoverRepos(
   for (let depth = 0; level.length > 0; depth += 1) {
     const next: string[] = [];
     for (const folder of level) {
-      const key = fs.path.sep === '\\' ? folder.toLowerCase() : folder;
+      const key = folderKey(folder, fs);
       if (visited.has(key)) continue;
       visited.add(key);
       const entries = await entriesOf(folder, fs);
@@ -67,7 +67,7 @@ export async function discoverRepos(
         if (gitDir !== null) repos.push({ workTree: folder, gitDir });
       } else if (depth < levels) {
         const folders = entries.filter(
-          ({ name, isDirectory, isSymbolicLink }) => isDirectory && !isSymbolicLink && !ignored.has(name.toLowerCase()),
+          ({ name, isDirectory, isSymbolicLink }) => isDirectory && !isSymbolicLink && !isIgnored(name),
         );
         for (const { name } of folders) next.push(fs.path.join(folder, name));
       }
@@ -83,7 +83,12 @@ export async function readGitDirPointer(
   filePath: string,
   fs: FsPort = localFs,
 ): Promise<string | null> {
-  const lines = (await readTextStart(fs, filePath, MAX_GIT_FILE_BYTES)).split('\n').map((line) => line.trim());
+  return gitDirNamedBy(await readTextStart(fs, filePath, MAX_GIT_FILE_BYTES), workTree, fs);
+}
+
+/** The same for the text of the file. */
+export function gitDirNamedBy(text: string, workTree: string, fs: FsPort): string | null {
+  const lines = text.split('\n').map((line) => line.trim());
   const target = lines
     .find((line) => line.startsWith(POINTER))
     ?.slice(POINTER.length)
@@ -91,8 +96,19 @@ export async function readGitDirPointer(
   return target ? fs.path.resolve(workTree, target) : null;
 }
 
+/** The test for names of folders that are never entered. */
+export function ignoredNames(ignoreDirs: readonly string[]): (name: string) => boolean {
+  const ignored = new Set(ignoreDirs.map((name) => name.toLowerCase()));
+  return (name) => ignored.has(name.toLowerCase());
+}
+
+/** Two folders are the same one when their keys are equal. */
+export function folderKey(folder: string, fs: FsPort): string {
+  return fs.path.sep === '\\' ? folder.toLowerCase() : folder;
+}
+
 /** A relative root means the working folder of this process, which says nothing about another machine. */
-function isSearchable(root: string, fs: FsPort): boolean {
+export function isSearchable(root: string, fs: FsPort): boolean {
   return root.trim() !== '' && (fs === localFs || fs.path.isAbsolute(root));
 }
 

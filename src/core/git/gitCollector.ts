@@ -2,7 +2,7 @@ import { normalizePath } from '../../shared/attribution/paths.js';
 import { errorText } from '../../shared/base/text.js';
 import { DAY_MS } from '../../shared/base/time.js';
 import type { Clock } from '../../shared/model/clock.js';
-import type { FsPort } from '../fs/fsPort.js';
+import type { LinkedFsPort } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
 import { droppedKey } from '../store/kvKeys.js';
@@ -15,13 +15,15 @@ import {
   type DiscoveredRepo,
   type DiscoverOptions,
   discoverRepos,
+  folderKey,
 } from './discoverRepos.js';
 import { enrichCommits } from './enrichmentPass.js';
+import { findLinkedWorktrees } from './linkedWorktrees.js';
 import { emptyPollResult, type GitPollResult } from './pollResult.js';
 import { type KnownRepo, type RepoIdentity, resolveRepoIdentity } from './repoIdentity.js';
 import { RepoReader } from './repoReader.js';
 import { GitTimeoutError, GitUnavailableError, type RunGit } from './runGit.js';
-import { listSharedReflogs } from './sharedReflogs.js';
+import { listSharedReflogs, type SharedReflog } from './sharedReflogs.js';
 
 export const REFLOG_KV_PREFIX = droppedKey('git.reflog.');
 
@@ -49,8 +51,16 @@ export interface GitCollectorOptions {
   /** How long rows are kept; without it for ever. */
   readonly retentionDays?: number;
   readonly skipBackfill?: boolean;
-  readonly fs?: FsPort;
+  readonly fs?: LinkedFsPort;
   readonly discoverRepos?: (roots: readonly string[], options: DiscoverOptions) => Promise<DiscoveredRepo[]>;
+}
+
+/** What git told of the linked worktrees of a clone. */
+interface ListedWorktrees {
+  readonly clone: RepoIdentity;
+  /** When the folder that lists them had last changed then: null without one, absent before the first look. */
+  readonly changedMs?: number | null;
+  readonly repos: readonly KnownRepo[];
 }
 
 /**
@@ -63,7 +73,7 @@ export class GitCollector {
   /** While true, a repository seen for the first time starts at the end of its reflogs. */
   skipBackfill: boolean;
   readonly #options: GitCollectorOptions;
-  readonly #fs: FsPort;
+  readonly #fs: LinkedFsPort;
   readonly #backfillMs: number;
   readonly #tailer: LineTailer;
   readonly #commits: CommitReader;
@@ -71,8 +81,10 @@ export class GitCollector {
   readonly #identities = new Map<string, RepoIdentity>();
   /** Why each of these work trees is left out until the next search: every poll would wait for it again. */
   readonly #tooSlow = new Map<string, string>();
-  /** Null before the first search. */
-  #repos: readonly KnownRepo[] | null = null;
+  /** What the last search found. Null before the first. */
+  #found: readonly KnownRepo[] | null = null;
+  /** By the folder in which each clone lists its linked worktrees. */
+  #worktrees = new Map<string, ListedWorktrees>();
   #isRepaired = false;
 
   constructor(options: GitCollectorOptions) {
@@ -94,19 +106,26 @@ export class GitCollector {
     });
   }
 
-  /** The repositories of the last search. */
-  get repos(): readonly DiscoveredRepo[] {
-    return this.#repos ?? [];
+  /** The repositories of the last search, and the linked worktrees that the polls since then added. */
+  get repos(): readonly KnownRepo[] {
+    const repos = new Map<string, KnownRepo>();
+    const linked = [...this.#worktrees.values()].flatMap((listed) => listed.repos);
+    for (const repo of [...(this.#found ?? []), ...linked]) {
+      const key = folderKey(repo.workTree, this.#fs);
+      if (!repos.has(key)) repos.set(key, repo);
+    }
+    return [...repos.values()];
   }
 
   get repoIdentities(): readonly RepoIdentity[] {
-    return (this.#repos ?? []).map(({ identity }) => identity);
+    return this.repos.map(({ identity }) => identity);
   }
 
-  /** Every file that the next poll reads. */
-  get reflogPaths(): readonly string[] {
-    const repos = this.#repos ?? [];
+  /** Every file and folder that the next poll looks at. */
+  get polledPaths(): readonly string[] {
+    const { repos } = this;
     return [
+      ...this.#worktrees.keys(),
       ...repos.map(({ headReflog }) => headReflog),
       ...repos.flatMap(({ sharedReflogs }) => sharedReflogs.map(({ path }) => path)),
     ];
@@ -114,25 +133,26 @@ export class GitCollector {
 
   /** Searches the roots again. A poll that is under way stays with the repositories it began with. */
   async discover(): Promise<readonly DiscoveredRepo[]> {
-    const {
-      discoverRepos: search = discoverRepos,
-      ignoreDirs = DEFAULT_IGNORE_DIRS,
-      maxDepth = DEFAULT_MAX_DEPTH,
-      roots,
-    } = this.#options;
+    const { discoverRepos: search = discoverRepos, roots } = this.#options;
     const commonDirs = new Set<string>();
-    const repos: KnownRepo[] = [];
-    for (const repo of await search(roots, { maxDepth, ignoreDirs, fs: this.#fs })) {
+    const worktrees = new Map<string, ListedWorktrees>();
+    const found: KnownRepo[] = [];
+    for (const repo of await search(roots, this.#searchOptions)) {
       const identity = await this.#identityOf(repo);
-      // The worktrees of a clone share these reflogs: one of them reads them for all.
-      const commonKey = normalizePath(identity.commonDir);
-      const sharedReflogs = commonDirs.has(commonKey) ? [] : await listSharedReflogs(identity.commonDir, this.#fs);
+      const { commonDir } = identity;
+      const commonKey = normalizePath(commonDir);
+      const isFirst = !commonDirs.has(commonKey);
       commonDirs.add(commonKey);
-      repos.push({ ...repo, identity, sharedReflogs, headReflog: this.#fs.path.join(repo.gitDir, 'logs', 'HEAD') });
+      // The worktrees of a clone share these reflogs: one of them reads them for all.
+      found.push(this.#knownRepo(identity, isFirst ? await listSharedReflogs(commonDir, this.#fs) : []));
+      const folder = this.#fs.path.join(commonDir, 'worktrees');
+      // The next poll lists them again: one that was moved changes no folder.
+      if (isFirst) worktrees.set(folder, { clone: identity, repos: this.#worktrees.get(folder)?.repos ?? [] });
     }
-    this.#repos = repos;
+    this.#found = found;
+    this.#worktrees = worktrees;
     this.#tooSlow.clear();
-    return repos;
+    return this.repos;
   }
 
   /**
@@ -140,9 +160,10 @@ export class GitCollector {
    * Rejects with a `GitUnavailableError` when commits wait for a git that is not there.
    */
   async poll(): Promise<GitPollResult> {
-    if (this.#repos === null) await this.discover();
-    const repos = this.#repos ?? [];
+    if (this.#found === null) await this.discover();
     const result = emptyPollResult();
+    await this.#followWorktrees(result.errors);
+    const { repos } = this;
     await this.#repairOnce(repos, result);
     let unavailable: GitUnavailableError | null = null;
     for (const repo of repos) {
@@ -167,9 +188,10 @@ export class GitCollector {
 
   /** Marks every known reflog as read to its end. Answers the number of repositories with a reflog of HEAD. */
   async seedAtEnd(): Promise<number> {
-    if (this.#repos === null) await this.discover();
+    if (this.#found === null) await this.discover();
+    await this.#followWorktrees([]);
     let seeded = 0;
-    for (const { headReflog, sharedReflogs } of this.#repos ?? []) {
+    for (const { headReflog, sharedReflogs } of this.repos) {
       try {
         if (await this.#tailer.seedAtEnd(headReflog)) seeded += 1;
         for (const { path } of sharedReflogs) await this.#tailer.seedAtEnd(path);
@@ -178,6 +200,31 @@ export class GitCollector {
       }
     }
     return seeded;
+  }
+
+  get #searchOptions() {
+    const { ignoreDirs = DEFAULT_IGNORE_DIRS, maxDepth = DEFAULT_MAX_DEPTH } = this.#options;
+    return { ignoreDirs, maxDepth, fs: this.#fs };
+  }
+
+  /** Lists the linked worktrees of each clone in which one came or went: coding agents make many that live for minutes. */
+  async #followWorktrees(errors: GitPollResult['errors']): Promise<void> {
+    // A search may replace it meanwhile, and knows better then.
+    const worktrees = this.#worktrees;
+    const search = { ...this.#searchOptions, roots: this.#options.roots, found: this.#found ?? [] };
+    for (const [folder, { clone, changedMs }] of worktrees) {
+      const current = await this.#fs.stat(folder).catch(() => undefined);
+      const currentMs = current?.mtimeMs ?? null;
+      // The reflogs of the clone lie beside it, and their poll tells why it cannot be looked at.
+      if (current === undefined || currentMs === changedMs) continue;
+      try {
+        const linked = currentMs === null ? [] : await findLinkedWorktrees(folder, search);
+        const repos = linked.map((repo) => this.#knownRepo({ ...clone, ...repo }));
+        worktrees.set(folder, { clone, changedMs: currentMs, repos });
+      } catch (error) {
+        errors.push({ workTree: clone.workTree, message: errorText(error) });
+      }
+    }
   }
 
   /** Repairs what older versions stored, once per store. The second step waits until there is a git. */
@@ -196,6 +243,11 @@ export class GitCollector {
       result.enriched = enriched;
     }
     this.#isRepaired = true;
+  }
+
+  #knownRepo(identity: RepoIdentity, sharedReflogs: readonly SharedReflog[] = []): KnownRepo {
+    const { workTree, gitDir } = identity;
+    return { workTree, gitDir, identity, sharedReflogs, headReflog: this.#fs.path.join(gitDir, 'logs', 'HEAD') };
   }
 
   async #identityOf(repo: DiscoveredRepo): Promise<RepoIdentity> {

@@ -1,7 +1,7 @@
 import { posix } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { firstLine } from '../../shared/base/text.js';
-import type { FsDirEntry, FsPort, FsStat } from '../fs/fsPort.js';
+import type { FsDirEntry, FsStat, LinkedFsPort } from '../fs/fsPort.js';
 import type { RemoteExecutor, ShellResponse } from './connection.js';
 import { execWithDeadline } from './deadline.js';
 import { expandHome, withoutEndSlashes } from './remoteFolders.js';
@@ -11,6 +11,8 @@ import {
   parseListFiles,
   parseRead,
   parseReaddir,
+  parseReadStarts,
+  parseRealpath,
   parseStat,
   parseStatMany,
   statOf,
@@ -19,6 +21,8 @@ import {
   buildListFilesScript,
   buildReaddirScript,
   buildReadScript,
+  buildReadStartsScript,
+  buildRealpathScript,
   buildStatManyScript,
   buildStatScript,
   DEFAULT_LIST_MAX_ENTRIES,
@@ -48,7 +52,7 @@ export interface PrefetchResult {
  * The files of a remote machine. Each call is a round trip, which is too much for hundreds of transcripts a minute: what
  * a prefetch has seen is answered from memory until `invalidate`.
  */
-export class RemoteFs implements FsPort {
+export class RemoteFs implements LinkedFsPort {
   readonly path = posix;
   readonly #executor: RemoteExecutor;
   readonly #home: () => string | undefined;
@@ -83,6 +87,22 @@ export class RemoteFs implements FsPort {
     const folder = this.#expand(path);
     const { stdout } = await this.#run(buildReaddirScript(folder), DEFAULT_READDIR_MAX_ENTRIES * ENTRY_BYTES);
     return parseReaddir(stdout, folder).entries;
+  }
+
+  async realpath(path: string): Promise<string> {
+    return parseRealpath((await this.#run(buildRealpathScript(this.#expand(path)), LONGEST_PATH_BYTES + 64)).stdout);
+  }
+
+  async readTextStarts(paths: readonly string[], maxBytes: number): Promise<readonly string[]> {
+    const texts: string[] = [];
+    for (let at = 0; at < paths.length; at += STAT_MANY_MAX_PATHS) {
+      const chunk = paths
+        .slice(at, at + STAT_MANY_MAX_PATHS)
+        .map((path) => (isPossiblePath(path) ? this.#expand(path) : ''));
+      const script = buildReadStartsScript(chunk, maxBytes);
+      texts.push(...parseReadStarts((await this.#run(script, chunk.length * readScriptMaxBytes(maxBytes))).stdout));
+    }
+    return texts;
   }
 
   /** Lists a whole tree in one request. Rejects with a `TooSlowError` for one that is too large for that. */

@@ -291,6 +291,37 @@ test('a folder that was renamed tells its history once, a copy tells it for itse
   assert.equal(rows().filter((row) => row === 'commit two feat').length, 2);
 });
 
+test('a worktree that lives between two searches is recorded under its own folder, and costs an idle poll nothing', async (t) => {
+  const { store, gitCalls, collector, repo } = setUp(t);
+  const work = repo('work');
+  work.commit('base');
+  const git = collector();
+  const folders = async () => {
+    assert.deepEqual((await git.poll()).errors, []);
+    return git.repos.map(({ workTree }) => path.relative(work.path, workTree)).sort();
+  };
+  assert.deepEqual(await folders(), ['']);
+  const added = ['.claude/worktrees/agent', '../beside', '../../outside'];
+  for (const folder of added) {
+    work.git('worktree', 'add', '--quiet', folder);
+    new GitRepo(path.join(work.path, folder), work.nowMs).commit(folder);
+  }
+  const known = ['', '../beside', '.claude/worktrees/agent'];
+  assert.deepEqual(await folders(), known);
+  await git.discover();
+  assert.deepEqual(await folders(), known);
+  gitCalls.length = 0;
+  await git.poll();
+  assert.deepEqual(gitCalls, []);
+  for (const folder of added) work.git('worktree', 'remove', folder);
+  assert.deepEqual(await folders(), ['', '../beside']);
+  const commits = store.queryRange({ fromMs: 0, toMs: NOW, types: ['git.commit'] });
+  assert.deepEqual(
+    commits.map(({ data }) => [data['ChangeSetComment'], path.relative(work.path, String(data['ArtifactUri']))]),
+    ['base', ...added.slice(0, 2)].map((subject, at) => [subject, at === 0 ? '' : subject]),
+  );
+});
+
 test('nothing is imported that is older than the retention', async (t) => {
   const { collector, rows, repo } = setUp(t);
   const work = repo('work');

@@ -42,7 +42,7 @@ export class GitPart {
     // The deletion of everything sets it at any time.
     collector.skipBackfill = store.kvGet(REMOTE_KV.seedAtNow) === true;
     await this.#searchIfDue(collector);
-    await fs.prefetchStats(collector.reflogPaths);
+    await fs.prefetchStats(collector.polledPaths);
     if (isSeedPending(store, 'git')) {
       await collector.seedAtEnd();
       executor.throwIfFailed();

@@ -74,14 +74,20 @@ export function parseStat(stdout: Buffer): FsStat | null {
 }
 
 export function parseRead(stdout: Buffer, path: string, length: number): Buffer {
-  const text = payloadOf(stdout, path).toString('latin1').trim();
-  // The decoder would skip a stray character and shift every byte behind it.
-  if (text.length % 4 !== 0 || !isBase64(text)) throw new Error('The remote machine returned invalid base64.');
-  const bytes = Buffer.from(text, 'base64');
+  const bytes = decodeBase64(payloadOf(stdout, path).toString('latin1').trim());
   if (bytes.length > length) {
     throw new Error(`The remote machine returned ${bytes.length} bytes for a read of ${length}.`);
   }
   return bytes;
+}
+
+export function parseReadStarts(stdout: Buffer): string[] {
+  const lines = payloadOf(stdout, '').toString('latin1').split('\n').slice(0, -1);
+  return lines.map((line) => decodeBase64(line).toString('utf8'));
+}
+
+export function parseRealpath(stdout: Buffer): string {
+  return payloadOf(stdout, '').toString('utf8').replace(/\n$/, '');
 }
 
 export function isBase64(text: string): boolean {
@@ -160,6 +166,12 @@ export function statOf({ type, size, mtimeMs }: Pick<ListedEntry, 'type' | 'size
 
 export function dirEntryOf(name: string, type: string): FsDirEntry {
   return { name, isFile: type === 'f', isDirectory: type === 'd', isSymbolicLink: type === 'l' };
+}
+
+function decodeBase64(text: string): Buffer {
+  // The decoder would skip a stray character and shift every byte behind it.
+  if (text.length % 4 !== 0 || !isBase64(text)) throw new Error('The remote machine returned invalid base64.');
+  return Buffer.from(text, 'base64');
 }
 
 function isStatus(line: string): line is AnswerStatus {

@@ -1,4 +1,4 @@
-import { quotePath, remotePathWord, shQuote } from './quoting.js';
+import { quotePath, remotePathWord, shJoin, shQuote } from './quoting.js';
 
 // Each script prints a status line and then its payload; `fileAnswers.ts` reads them. A listing asks for one record more
 // than it may have, which tells that it was cut. Records end with NUL, since a name may hold anything else.
@@ -49,6 +49,17 @@ export function buildReadScript(path: string, offset: number, length: number): s
 /** The most that a read of this length prints. */
 export function readScriptMaxBytes(length: number): number {
   return Math.ceil(length / 3) * 4 + 64;
+}
+
+/** Prints a line for each path. It is empty for whatever is not a regular file. */
+export function buildReadStartsScript(paths: readonly string[], length: number): string {
+  const read = `head -c ${whole('length', length)} -- "$p" | base64 -w0`;
+  return `echo OK; for p in ${shJoin(paths)}; do [ -f "$p" ] && ${read}; echo; done`;
+}
+
+/** Prints what is missing as it stands. */
+export function buildRealpathScript(path: string): string {
+  return `echo OK; readlink -m -- ${quotePath(path)}`;
 }
 
 export function buildReaddirScript(path: string, maxEntries = DEFAULT_READDIR_MAX_ENTRIES): string {
