@@ -5,7 +5,7 @@ import type { FsPort } from '../fs/fsPort.js';
 import { gitCommitId } from '../model/signalIds.js';
 import type { SignalStore } from '../store/contract.js';
 import type { HeldTailReadResult, LineTailer } from '../tail/lineTailer.js';
-import { type CommitReader, GIT_SHOW_CHUNK } from './commitReader.js';
+import { type CommitReader, GIT_SHOW_CHUNK, type OwnCommitTest } from './commitReader.js';
 import { commitRow } from './commitRow.js';
 import { isDeleted, readDeletedGitRanges, startOfSecond } from './deletedRanges.js';
 import type { ParsedCommit } from './gitShowOutput.js';
@@ -186,11 +186,14 @@ export class RepoReader {
   async #storePending({ pending = [], ...state }: RepoState, deadlineMs: number, result: GitPollResult): Promise<void> {
     const { clock, commits, store } = this.#options;
     const problems: string[] = [];
+    let isOwn: OwnCommitTest | null = null;
     let rest = pending;
     while (rest.length > 0) {
       const shas = rest.slice(0, GIT_SHOW_CHUNK).map(({ sha }) => sha);
       for await (const read of commits.show(state.workTree, shas)) {
-        const rows = await this.#commitRows(state.workTree, rest.slice(0, read.answered), read.commits);
+        isOwn ??= await commits.ownCommitTest(state.workTree);
+        const own = read.commits.filter(isOwn);
+        const rows = await this.#commitRows(state.workTree, rest.slice(0, read.answered), own);
         rest = rest.slice(read.answered);
         this.#states.save({ ...state, ...(rest.length > 0 && { pending: rest }) }, () => store.upsertMany(rows));
         result.commits += rows.length;
@@ -206,15 +209,14 @@ export class RepoReader {
   async #commitRows(
     workTree: string,
     asked: readonly PendingCommit[],
-    answered: readonly ParsedCommit[],
+    own: readonly ParsedCommit[],
   ): Promise<StoredSignal[]> {
-    const { clock, commits, fs, retentionMs, store } = this.#options;
-    const isOwn = await commits.ownCommitTest(workTree);
+    const { clock, fs, retentionMs, store } = this.#options;
     const deleted = readDeletedGitRanges(store);
-    const bySha = new Map(answered.map((commit) => [commit.sha, commit]));
+    const bySha = new Map(own.map((commit) => [commit.sha, commit]));
     const rows = asked.flatMap(({ sha, branch, writtenMs }) => {
       const commit = bySha.get(sha);
-      if (!commit || !isOwn(commit) || commit.authorDateMs < clock.now() - retentionMs) return [];
+      if (!commit || commit.authorDateMs < clock.now() - retentionMs) return [];
       const wasDeleted = [commit.authorDateMs, writtenMs].some((atMs) => isDeleted(deleted, atMs, writtenMs));
       return wasDeleted ? [] : [commitRow(commit, workTree, branch)];
     });

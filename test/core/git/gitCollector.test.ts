@@ -96,6 +96,19 @@ test('what a work tree did within the window is recorded once', async (t) => {
   ]);
 });
 
+test('an address that the user corrects counts from the next commit on', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  work.git('config', 'user.email', 'adda@example.com');
+  work.commit('of a stranger');
+  const git = collector();
+  await git.poll();
+  work.git('config', 'user.email', 'ada@example.com');
+  work.commit('own');
+  await git.poll();
+  assert.deepEqual(rows(), ['commit own']);
+});
+
 test('nothing is lost while git is missing or the store refuses', async (t) => {
   const { store, collector, rows, repo } = setUp(t);
   repo('a').commit('in a');
