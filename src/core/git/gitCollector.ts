@@ -31,7 +31,7 @@ export const REFLOG_KV_PREFIX = droppedKey('git.reflog.');
 export const DEFAULT_BACKFILL_DAYS = 90;
 
 /** Git writes a commit's whole subject into its line, and lets lines expire long before a reflog is that large. */
-const REFLOG_LIMITS = { maxLineBytes: 4096, maxFileBytes: 128 * 1024 * 1024 };
+const REFLOG_OPTIONS = { maxLineBytes: 4096, maxFileBytes: 128 * 1024 * 1024, mayLoseLines: true };
 
 /** Present once the rows of older versions were repaired. */
 const CLEANUP_KV_KEY = droppedKey('git.dedupe.v1');
@@ -93,7 +93,7 @@ export class GitCollector {
     this.#fs = fs;
     this.skipBackfill = options.skipBackfill ?? false;
     this.#backfillMs = Math.max(1, Math.floor(backfillDays)) * DAY_MS;
-    this.#tailer = new LineTailer({ store, kvPrefix: REFLOG_KV_PREFIX, fs, ...REFLOG_LIMITS });
+    this.#tailer = new LineTailer({ store, kvPrefix: REFLOG_KV_PREFIX, fs, ...REFLOG_OPTIONS });
     this.#commits = new CommitReader(runGit, authorEmails);
     this.#reader = new RepoReader({
       store,

@@ -11,6 +11,9 @@ const DEFAULT_CHUNK_BYTES = 1024 * 1024;
 /** The part of a file that tells whether it is still the same: appending never changes it. */
 const HEAD_BYTES = 256;
 
+/** The part before a position that tells whether lines above it are gone. Holds a line of a reflog: no two are alike. */
+const END_BYTES = 4096;
+
 export interface LineTailerOptions {
   readonly store: Pick<SignalStore, 'kvGet' | 'kvSet' | 'kvDelete' | 'kvKeys'>;
   /** A file's position is stored under this prefix followed by its path. */
@@ -21,6 +24,8 @@ export interface LineTailerOptions {
   readonly maxLineBytes?: number;
   /** Reading a larger file fails. */
   readonly maxFileBytes?: number;
+  /** Set where old lines may be taken out of the middle of a file. It then passes for another one. */
+  readonly mayLoseLines?: boolean;
 }
 
 /** Where the reading of a file stopped, and what the file looked like then. */
@@ -33,6 +38,8 @@ export interface TailState {
   /** SHA-1 of the first `headLength` bytes. */
   readonly headHash: string;
   readonly headLength: number;
+  /** SHA-1 of the last `END_BYTES` before the offset, where the file may lose lines. */
+  readonly endHash?: string;
 }
 
 export interface TailReadResult {
@@ -61,6 +68,7 @@ export class LineTailer {
   readonly #chunkBytes: number;
   readonly #maxLineBytes: number;
   readonly #maxFileBytes: number;
+  readonly #mayLoseLines: boolean;
   /** The stored states, null for a file without one: an unchanged file costs a `stat` and no database work. */
   readonly #cache = new Map<string, TailState | null>();
 
@@ -71,9 +79,11 @@ export class LineTailer {
     chunkBytes = DEFAULT_CHUNK_BYTES,
     maxLineBytes = DEFAULT_MAX_LINE_BYTES,
     maxFileBytes = Number.POSITIVE_INFINITY,
+    mayLoseLines = false,
   }: LineTailerOptions) {
     this.#maxLineBytes = maxLineBytes;
     this.#maxFileBytes = maxFileBytes;
+    this.#mayLoseLines = mayLoseLines;
     this.#store = store;
     this.#kvPrefix = kvPrefix;
     this.#fs = fs;
@@ -135,7 +145,7 @@ export class LineTailer {
     const file = await this.#fs.stat(filePath);
     const head = file?.isFile ? await this.#readHead(filePath, file.size) : null;
     if (!file || !head) return false;
-    this.#save(filePath, stateOf(file, head, file.size));
+    this.#save(filePath, { ...stateOf(file, head, file.size), ...(await this.#endOf(filePath, file.size)) });
     return true;
   }
 
@@ -189,7 +199,9 @@ export class LineTailer {
     if (!head) return unchanged;
 
     const offset = previous && Number.isInteger(previous.offset) ? Math.max(0, previous.offset) : 0;
-    const reset = previous !== null && (file.size < offset || !hasHead(previous, head));
+    const reset =
+      previous !== null &&
+      (file.size < offset || !hasHead(previous, head) || (await this.#haveLinesGone(filePath, offset, previous)));
     const splitter = new LineSplitter(reset ? 0 : offset, this.#maxLineBytes, onLine);
     const { start } = splitter;
     while (splitter.position < file.size) {
@@ -204,7 +216,7 @@ export class LineTailer {
       bytesRead: splitter.position - start,
       lines: splitter.lines,
       reset,
-      state: stateOf(reached, head, splitter.consumed),
+      state: { ...stateOf(reached, head, splitter.consumed), ...(await this.#endOf(filePath, splitter.consumed)) },
     };
   }
 
@@ -224,10 +236,24 @@ export class LineTailer {
     this.#cache.set(filePath, state);
   }
 
+  #readHead(filePath: string, size: number): Promise<Buffer | null> {
+    return this.#readPart(filePath, 0, Math.min(HEAD_BYTES, size));
+  }
+
+  /** False for a position from before the end was remembered. */
+  async #haveLinesGone(filePath: string, offset: number, { endHash }: TailState): Promise<boolean> {
+    return endHash !== undefined && endHash !== (await this.#endOf(filePath, offset)).endHash;
+  }
+
+  async #endOf(filePath: string, offset: number): Promise<Pick<TailState, 'endHash'>> {
+    if (!this.#mayLoseLines) return {};
+    const end = await this.#readPart(filePath, Math.max(0, offset - END_BYTES), offset);
+    return end ? { endHash: sha1(end) } : {};
+  }
+
   /** Null when the file vanished. */
-  async #readHead(filePath: string, size: number): Promise<Buffer | null> {
-    if (size === 0) return Buffer.alloc(0);
-    return ignoreMissing(this.#fs.read(filePath, 0, Math.min(HEAD_BYTES, size)));
+  async #readPart(filePath: string, from: number, to: number): Promise<Buffer | null> {
+    return from === to ? Buffer.alloc(0) : ignoreMissing(this.#fs.read(filePath, from, to - from));
   }
 
   async #isGone(filePath: string): Promise<boolean> {

@@ -211,6 +211,30 @@ test('skipped history stays away when git rewrites its reflogs, and nothing new 
   assert.deepEqual(rows(), recorded);
 });
 
+test('nothing is skipped when git drops lines from the middle of a reflog', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  work.commit('one');
+  const stash = (subject: string) => {
+    writeFileSync(path.join(work.path, 'file.txt'), subject);
+    work.git('stash', 'push', '-m', subject);
+  };
+  for (const subject of ['1', '2', '3']) stash(subject);
+  for (const subject of ['a', 'b', 'c']) work.git('commit', '--quiet', '--amend', '-m', subject);
+  const git = collector();
+  await git.poll();
+  const recorded = rows();
+
+  // Drops what no branch leads to any more, as git does on its own after 30 days.
+  work.git('reflog', 'expire', '--expire=never', `--expire-unreachable=${new Date(NOW).toISOString()}`, 'HEAD');
+  work.git('stash', 'drop');
+  stash('4');
+  const subjects = ['d', 'e', 'f', 'g', 'h', 'i'];
+  for (const subject of subjects) work.commit(subject);
+  await git.poll();
+  assert.deepEqual(rows(), [...recorded, 'event stash main', ...subjects.map((subject) => `commit ${subject}`)]);
+});
+
 test('what the user deleted does not come back, unless it is made again', async (t) => {
   const { store, clock, collector, rows, repo } = setUp(t);
   const work = repo('work');

@@ -5,7 +5,7 @@ import { type TestContext, test } from 'node:test';
 import { LocalFs } from '../../../src/core/fs/localFs.js';
 import { droppedKey } from '../../../src/core/store/kvKeys.js';
 import { MemoryStore } from '../../../src/core/store/memoryStore.js';
-import { LineTailer } from '../../../src/core/tail/lineTailer.js';
+import { LineTailer, type LineTailerOptions } from '../../../src/core/tail/lineTailer.js';
 import { tempFolder } from '../../support/tempFolder.js';
 
 /** Counts the reads, and can lose a file on the way. */
@@ -25,8 +25,8 @@ function setUp(t: TestContext, content: string, chunkBytes?: number) {
   writeFileSync(file, content);
   const store = new MemoryStore();
   const fs = new WatchedFs();
-  const newTailer = () =>
-    new LineTailer({ store, fs, kvPrefix: droppedKey('tail.'), ...(chunkBytes && { chunkBytes }) });
+  const newTailer = (options: Partial<LineTailerOptions> = {}) =>
+    new LineTailer({ store, fs, kvPrefix: droppedKey('tail.'), ...(chunkBytes && { chunkBytes }), ...options });
   const tailer = newTailer();
   const read = async (by = tailer) => {
     const lines: string[] = [];
@@ -70,6 +70,20 @@ test('a file that is not the one it was is read from its start', async (t) => {
   assert.deepEqual(await read(), ['reset', 'other', 'line']);
   utimesSync(file, 1, 1);
   assert.deepEqual(await read(), []);
+});
+
+test('a file that may lose lines is read from its start once it did', async (t) => {
+  const lines = Array.from({ length: 9 }, (_, index) => String(index).repeat(100));
+  const { file, newTailer, read } = setUp(t, '');
+  const write = (kept: readonly string[]) => writeFileSync(file, kept.map((line) => `${line}\n`).join(''));
+  write(lines.slice(0, 5));
+  await read();
+  const tailer = newTailer({ mayLoseLines: true });
+  write(lines.slice(0, 6));
+  assert.deepEqual(await read(tailer), lines.slice(5, 6), 'a position from before this was looked at is good');
+  const kept = lines.toSpliced(3, 1);
+  write(kept);
+  assert.deepEqual(await read(tailer), ['reset', ...kept]);
 });
 
 test('after a failure the same lines come again', async (t) => {
