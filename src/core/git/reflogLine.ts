@@ -55,10 +55,32 @@ const COMMIT_STEPS = ['pick', 'reword', 'edit', 'squash', 'fixup', 'continue'];
 /** Moves on to commits that were made elsewhere. */
 const FAST_FORWARD = /^(?:merge|pull)\b.*: fast[- ]forward/is;
 
+/** Such as `start`, `pick` or `finish`; undefined for a line of anything but a rebase. */
+export function rebaseStep(message: string): string | undefined {
+  return (REBASE_STEP.exec(message) ?? PULL_STEP.exec(message))?.[1];
+}
+
 function isCommitMessage(message: string): boolean {
-  const step = (REBASE_STEP.exec(message) ?? PULL_STEP.exec(message))?.[1];
+  const step = rebaseStep(message);
   if (step !== undefined) return COMMIT_STEPS.includes(step);
   return COMMIT_WORD.test(message) && !FAST_FORWARD.test(message);
+}
+
+/** The lines, besides checkouts, that name the branch which HEAD is on from then on. */
+const BRANCH_LINES = [
+  /^Branch: renamed refs\/heads\/\S+ to refs\/heads\/(\S+)$/,
+  /^(?:rebase|pull)\b(?:(?!: ).)* (?:\((?:finish|abort)\)|finished): returning to refs\/heads\/(\S+)$/s,
+  /^rebase: checkout (\S+)$/,
+];
+
+/** After a switch to a branch without commits, which leaves no line, and after an older git gave up a rebase. */
+const OTHER_BRANCH = /^(?:commit \(initial\): |rebase: updating HEAD$)/;
+
+/** What HEAD is on from a line on: undefined where it stays, empty where it may be on another branch that is not named. */
+export function headBranch({ kind, to, message }: ReflogEntry): string | undefined {
+  if (kind === 'checkout') return to;
+  if (OTHER_BRANCH.test(message)) return '';
+  return BRANCH_LINES.map((pattern) => pattern.exec(message)?.[1]).find((branch) => branch !== undefined);
 }
 
 /** The event of a line in the reflog of HEAD. A rebase is one event, at its end. */

@@ -1,6 +1,6 @@
 import type { GitCheckoutData, GitEventData, StoredSignal } from '../../shared/model/signals.js';
 import { gitCheckoutId, gitEventId } from '../model/signalIds.js';
-import { headReflogEvent, type ReflogEntry, type ReflogEvent } from './reflogLine.js';
+import { headBranch, headReflogEvent, type ReflogEntry, type ReflogEvent, rebaseStep } from './reflogLine.js';
 
 /**
  * The only hashes that are ever passed to git. Those of a SHA-256 repository are longer, so it gets no commits, only
@@ -20,8 +20,10 @@ export interface PendingCommit {
 export interface HeadReflogOptions {
   readonly workTree: string;
   readonly reflogPath: string;
-  /** What HEAD was on before the first line; empty when that is not known. */
-  readonly startBranch: string;
+  /** What HEAD was on at the end of the last look; empty when that is not known. */
+  readonly knownBranch: string;
+  /** The lines are the whole reflog, so some of them are older than the last look. */
+  readonly fromStart: boolean;
   readonly isWanted: (writtenMs: number) => boolean;
 }
 
@@ -35,14 +37,18 @@ export interface HeadReflogRows {
 /** What the lines of a HEAD reflog stand for. Lines that are not wanted still tell the branch of those after them. */
 export function headReflogRows(
   entries: readonly ReflogEntry[],
-  { workTree, reflogPath, startBranch, isWanted }: HeadReflogOptions,
+  { workTree, reflogPath, knownBranch, fromStart, isWanted }: HeadReflogOptions,
 ): HeadReflogRows {
-  let branch = startBranch;
+  const named = namedBranches(entries);
+  // Git drops old lines, maybe the only one that named the branch. A reflog that begins at no commit is a new one.
+  const isNew = /^0+$/.test(entries[0]?.oldSha ?? '');
+  const tellsBranch = isNew || named.some((each) => each !== undefined);
+  let branch = fromStart && tellsBranch ? '' : knownBranch;
   const rows: StoredSignal[] = [];
   const commits = new Map<string, PendingCommit>();
-  for (const entry of entries) {
+  for (const [index, entry] of entries.entries()) {
     const writtenMs = entry.unixSeconds * 1000;
-    if (entry.kind === 'checkout') branch = entry.to ?? '';
+    branch = named[index] ?? branch;
     if (!isWanted(writtenMs)) continue;
     if (entry.kind === 'checkout') {
       rows.push(checkoutRow(entry, workTree));
@@ -55,6 +61,19 @@ export function headReflogRows(
     if (event) rows.push(eventRow(event, entry, reflogPath, workTree));
   }
   return { rows, commits: [...commits.values()], branch };
+}
+
+/** What each line tells of the branch from there on. A rebase names it only at its end, but works on it from its start. */
+function namedBranches(entries: readonly ReflogEntry[]): readonly (string | undefined)[] {
+  let rebased: string | undefined;
+  const named = entries.toReversed().map((entry) => {
+    const step = rebaseStep(entry.message);
+    const branch = step === 'start' ? rebased : headBranch(entry);
+    if (step === 'start') rebased = undefined;
+    else if (branch !== undefined) rebased = step && branch;
+    return branch;
+  });
+  return named.reverse();
 }
 
 export function eventRow(

@@ -126,8 +126,6 @@ export class RepoReader {
       return (writtenMs: number) => writtenMs >= fromMs && !isDeleted(deleted, writtenMs, writtenMs);
     };
 
-    // The known branch is the one at the end of the file.
-    const startBranch = head.fromStart ? '' : (known.branch ?? '');
     const {
       rows: found,
       commits,
@@ -135,7 +133,8 @@ export class RepoReader {
     } = headReflogRows(head.entries, {
       workTree,
       reflogPath: headReflog,
-      startBranch,
+      knownBranch: known.branch ?? '',
+      fromStart: head.fromStart,
       isWanted: wantedIn(head),
     });
     for (const read of shared) {

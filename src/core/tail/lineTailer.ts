@@ -11,7 +11,7 @@ const DEFAULT_CHUNK_BYTES = 1024 * 1024;
 /** The part of a file that tells whether it is still the same: appending never changes it. */
 const HEAD_BYTES = 256;
 
-/** The part before a position that tells whether lines above it are gone. Holds a line of a reflog: no two are alike. */
+/** Before a position, tells whether lines above it are gone: it holds a line of a reflog, and no two are alike. */
 const END_BYTES = 4096;
 
 export interface LineTailerOptions {

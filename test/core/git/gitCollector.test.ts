@@ -175,9 +175,9 @@ test('a rebasing pull is one event, and a push or stash is one row for all workt
   work.git('stash');
   const git = collector();
   await git.poll();
-  assert.deepEqual(rows(), [
+  assert.deepEqual(rows().sort(), [
     'commit mine',
-    'commit mine',
+    'commit mine main',
     'event pull ',
     'event push origin/feat/x',
     'event stash main',
@@ -233,6 +233,49 @@ test('nothing is skipped when git drops lines from the middle of a reflog', asyn
   for (const subject of subjects) work.commit(subject);
   await git.poll();
   assert.deepEqual(rows(), [...recorded, 'event stash main', ...subjects.map((subject) => `commit ${subject}`)]);
+});
+
+test('a commit carries the name of the branch that it was made on', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const work = repo('work');
+  const git = collector();
+  work.commit('one');
+  work.git('switch', '--quiet', '-c', 'feat');
+  work.commit('two', 'two.txt');
+  work.git('switch', '--quiet', 'main');
+  work.commit('three');
+  await git.poll();
+
+  work.git('rebase', '--quiet', 'main', 'feat');
+  work.commit('after the rebase');
+  work.git('branch', '--move', 'feat', 'topic');
+  work.commit('after the renaming');
+  work.git('switch', '--quiet', '--orphan', 'docs');
+  work.commit('on a branch that no line names');
+  work.git('switch', '--quiet', 'main');
+  work.git('rebase', '--quiet', 'main', 'topic');
+  work.commit('after a rebase without commits');
+  await git.poll();
+
+  // As git does on its own after 90 days.
+  work.git('reflog', 'expire', '--all', `--expire=${new Date(work.nowMs + 1000).toISOString()}`);
+  work.commit('long after the switch');
+  await git.poll();
+  assert.deepEqual(rows(), [
+    'commit one',
+    'checkout main feat',
+    'commit two feat',
+    'commit two feat',
+    'checkout feat main',
+    'commit three main',
+    'event rebase feat',
+    'commit after the rebase feat',
+    'commit after the renaming topic',
+    'commit on a branch that no line names',
+    'checkout docs main',
+    'commit after a rebase without commits topic',
+    'commit long after the switch topic',
+  ]);
 });
 
 test('what the user deleted does not come back, unless it is made again', async (t) => {

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import {
+  headBranch,
   headReflogEvent,
   parseReflogLine,
   remoteReflogEvent,
@@ -81,6 +82,23 @@ test('the messages of git tell which moves made a commit and which are events', 
     const { kind, ref, detail } = headReflogEvent(line) ?? {};
     assert.equal(kind && `${kind}|${ref}|${detail}`, event, message);
   }
+});
+
+test('not only a checkout tells what HEAD is on', () => {
+  const cases: readonly (readonly [string, string | undefined])[] = [
+    ['checkout: moving from a to feat/x', 'feat/x'],
+    ['Branch: renamed refs/heads/a to refs/heads/feat/x', 'feat/x'],
+    ['rebase (finish): returning to refs/heads/feat/x', 'feat/x'],
+    ['rebase -i (abort): returning to refs/heads/feat/x', 'feat/x'],
+    ['rebase finished: returning to refs/heads/feat/x', 'feat/x'],
+    ['pull --rebase https://host.example/r (finish): returning to refs/heads/feat/x', 'feat/x'],
+    ['rebase: checkout feat/x', 'feat/x'],
+    ['rebase: updating HEAD', ''],
+    ['commit (initial): one', ''],
+    ['rebase (pick): tell (finish): returning to refs/heads/feat/x', undefined],
+    ['commit: one', undefined],
+  ];
+  for (const [message, branch] of cases) assert.equal(headBranch(entry(message)), branch, message);
 });
 
 test('stashes and pushes are events, fetches are not', () => {
