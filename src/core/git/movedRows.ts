@@ -40,7 +40,8 @@ function otherWorkTreesWith(row: StoredSignal, store: Pick<SignalStore, 'queryRa
     .filter((workTree) => workTree !== workTreeOf(row));
 }
 
-async function isGone(workTree: string, fs: FsPort): Promise<boolean> {
+/** Whether the folder is a work tree no more. */
+export async function isGone(workTree: string, fs: FsPort): Promise<boolean> {
   try {
     return (await fs.stat(fs.path.join(workTree, '.git'))) === null;
   } catch {

@@ -9,7 +9,7 @@ import { type CommitReader, GIT_SHOW_CHUNK, type OwnCommitTest } from './commitR
 import { commitRow } from './commitRow.js';
 import { isDeleted, readDeletedGitRanges, startOfSecond } from './deletedRanges.js';
 import type { ParsedCommit } from './gitShowOutput.js';
-import { withoutMovedRows } from './movedRows.js';
+import { isGone, withoutMovedRows } from './movedRows.js';
 import type { GitPollResult } from './pollResult.js';
 import { parseReflogLine, type ReflogEntry, remoteReflogEvent, stashReflogEvent } from './reflogLine.js';
 import { eventRow, headReflogRows, type PendingCommit } from './reflogRows.js';
@@ -64,6 +64,10 @@ export class RepoReader {
     if (known === null) result[skipBackfill ? 'seeded' : 'backfilled'] += 1;
 
     const head = await this.#read(headReflog);
+    // The reflog of a linked worktree stays where it is when git moves the folder. Nothing can be shown in the old one.
+    if (head.moved && (await isGone(workTree, this.#options.fs))) {
+      throw new Error('the folder is gone, and what was made since waits for the next search');
+    }
     const { reads: shared, failure } = await this.#readShared(sharedReflogs);
     if (known === null || head.moved || shared.length > 0) {
       state = await this.#storeReads(repo, state, head, shared, skipBackfill, result);

@@ -371,6 +371,21 @@ test('a folder that was renamed tells its history once, a copy tells it for itse
   assert.equal(rows().filter((row) => row === 'commit two feat').length, 2);
 });
 
+test('the commits of a worktree that was moved wait until it is found again', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const main = repo('main');
+  main.commit('base');
+  main.git('worktree', 'add', '--quiet', '../linked');
+  const git = collector();
+  await git.poll();
+  main.git('worktree', 'move', '../linked', '../moved');
+  new GitRepo(path.join(path.dirname(main.path), 'moved'), NOW - HOUR / 2).commit('after the move');
+  for (const _ of [1, 2]) assert.deepEqual((await git.poll()).errors.length, 1);
+  await git.discover();
+  assert.deepEqual((await git.poll()).errors, []);
+  assert.deepEqual(rows(), ['commit base', 'commit after the move']);
+});
+
 test('a worktree that lives between two searches is recorded under its own folder, and costs an idle poll nothing', async (t) => {
   const { store, gitCalls, collector, repo } = setUp(t);
   const work = repo('work');
