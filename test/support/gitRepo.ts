@@ -18,10 +18,10 @@ export class GitRepo {
     this.nowMs = nowMs;
   }
 
-  static create(folder: string, nowMs: number): GitRepo {
+  static create(folder: string, nowMs: number, ...options: string[]): GitRepo {
     mkdirSync(folder, { recursive: true });
     const repo = new GitRepo(folder, nowMs);
-    repo.git('init', '--quiet', '--initial-branch=main');
+    repo.git('init', '--quiet', '--initial-branch=main', ...options);
     return repo;
   }
 

@@ -4,7 +4,7 @@ import type { SignalStore } from '../store/contract.js';
 import { type CommitReader, GIT_SHOW_CHUNK } from './commitReader.js';
 import { commitMeasures } from './commitRow.js';
 import type { DiscoveredRepo } from './discoverRepos.js';
-import { COMMIT_SHA_PATTERN } from './reflogRows.js';
+import { COMMIT_SHA_PATTERN } from './gitShowOutput.js';
 import { GitUnavailableError } from './runGit.js';
 import { commitSha, groupRows, storedCommits, workTreeKey } from './storedCommits.js';
 

@@ -4,6 +4,9 @@ import { parseTime } from '../../shared/base/time.js';
 /** One record per commit: its fields between control characters, then the counts of `--numstat`. */
 export const GIT_SHOW_FORMAT = '%x1e%H%x1f%aI%x1f%cI%x1f%ae%x1f%an%x1f%s';
 
+/** A hash, of a repository of any format. */
+export const COMMIT_SHA_PATTERN = /^[0-9a-f]{7,64}$/;
+
 const RECORD = '\u001e';
 const FIELD = '\u001f';
 
@@ -33,7 +36,7 @@ export function parseGitShowOutput(output: string): ParsedCommit[] {
 function parseRecord(record: string): ParsedCommit | null {
   const [sha = '', authorDate, commitDate, email = '', name = '', ...tail] = record.split(FIELD);
   const authorDateMs = parseTime(authorDate?.trim());
-  if (tail.length === 0 || !/^[0-9a-f]{7,64}$/.test(sha.trim()) || authorDateMs === undefined) return null;
+  if (tail.length === 0 || !COMMIT_SHA_PATTERN.test(sha.trim()) || authorDateMs === undefined) return null;
   const [subject = '', ...lines] = tail.join(FIELD).split(/\r?\n/);
   const files = lines.flatMap((line) => {
     const [, added = '', deleted = '', path = ''] = /^(\d+|-)\t(\d+|-)\t(.+)$/s.exec(line) ?? [];

@@ -2,12 +2,6 @@ import type { GitCheckoutData, GitEventData, StoredSignal } from '../../shared/m
 import { gitCheckoutId, gitEventId } from '../model/signalIds.js';
 import { headBranch, headReflogEvent, type ReflogEntry, type ReflogEvent, rebaseStep } from './reflogLine.js';
 
-/**
- * The only hashes that are ever passed to git. Those of a SHA-256 repository are longer, so it gets no commits, only
- * checkouts and events.
- */
-export const COMMIT_SHA_PATTERN = /^[0-9a-f]{7,40}$/;
-
 /** A commit that a reflog names and git has not been asked about yet. */
 export interface PendingCommit {
   readonly sha: string;
@@ -54,7 +48,7 @@ export function headReflogRows(
       rows.push(checkoutRow(entry, workTree));
       continue;
     }
-    if (entry.kind === 'commits' && COMMIT_SHA_PATTERN.test(entry.newSha)) {
+    if (entry.kind === 'commits') {
       commits.set(entry.newSha, { sha: entry.newSha, ...(branch !== '' && { branch }), writtenMs });
     }
     const event = headReflogEvent(entry);

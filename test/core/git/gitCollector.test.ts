@@ -37,7 +37,7 @@ function setUp(t: TestContext) {
         .filter((each) => each !== undefined)
         .join(' ');
     });
-  const repo = (name: string) => GitRepo.create(path.join(root, name), NOW - HOUR);
+  const repo = (name: string, ...options: string[]) => GitRepo.create(path.join(root, name), NOW - HOUR, ...options);
   /** A clone below the root of a repository that is not. */
   const cloned = () => {
     const upstream = GitRepo.create(path.join(folder, 'upstream'), NOW - 2 * HOUR);
@@ -384,6 +384,14 @@ test('the commits of a worktree that was moved wait until it is found again', as
   await git.discover();
   assert.deepEqual((await git.poll()).errors, []);
   assert.deepEqual(rows(), ['commit base', 'commit after the move']);
+});
+
+test('a repository with long hashes has its commits', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const work = repo('work', '--object-format=sha256');
+  work.commit('one');
+  await collector().poll();
+  assert.deepEqual(rows(), ['commit one']);
 });
 
 test('a worktree that lives between two searches is recorded under its own folder, and costs an idle poll nothing', async (t) => {
