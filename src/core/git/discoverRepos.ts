@@ -96,6 +96,13 @@ export function gitDirNamedBy(text: string, workTree: string, fs: FsPort): strin
   return target ? fs.path.resolve(workTree, target) : null;
 }
 
+/** The names on the way from a folder to a path in it, the last one included; null for a path elsewhere. */
+export function namesBelow(folder: string, path: string, fs: FsPort): string[] | null {
+  const below = fs.path.relative(folder, path);
+  const names = below.split(fs.path.sep);
+  return names[0] === '..' || fs.path.isAbsolute(below) ? null : names;
+}
+
 /** The test for names of folders that are never entered. */
 export function ignoredNames(ignoreDirs: readonly string[]): (name: string) => boolean {
   const ignored = new Set(ignoreDirs.map((name) => name.toLowerCase()));

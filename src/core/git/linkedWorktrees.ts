@@ -1,4 +1,3 @@
-import { isInsidePath } from '../../shared/attribution/paths.js';
 import type { LinkedFsPort } from '../fs/fsPort.js';
 import {
   type DiscoveredRepo,
@@ -7,6 +6,7 @@ import {
   gitDirNamedBy,
   ignoredNames,
   isSearchable,
+  namesBelow,
 } from './discoverRepos.js';
 
 /** Of a file that names a folder. */
@@ -28,7 +28,8 @@ export async function findLinkedWorktrees(folder: string, search: WorktreeSearch
   const isIgnored = ignoredNames(search.ignoreDirs);
   const placesOf = await placesInRoots(search);
   const isChosen = ({ path, names }: Place) =>
-    found.some(({ workTree }) => isInsidePath(path, workTree)) || (names.length <= maxDepth && !names.some(isIgnored));
+    found.some(({ workTree }) => namesBelow(workTree, path, fs) !== null) ||
+    (names.length <= maxDepth && !names.some(isIgnored));
 
   const gitDirs = (await fs.readdir(folder)).map(({ name }) => fs.path.join(folder, name));
   const listed = await readPointers(gitDirs, 'gitdir', fs);
@@ -67,9 +68,8 @@ async function placesInRoots({ roots, fs }: WorktreeSearch): Promise<(folder: st
   }
   return (folder) =>
     bases.flatMap(({ root, base }) => {
-      const below = fs.path.relative(base, folder);
-      const names = below.split(fs.path.sep);
-      return names[0] === '..' || fs.path.isAbsolute(below) ? [] : [{ path: fs.path.join(root, below), names }];
+      const names = namesBelow(base, folder, fs);
+      return names === null ? [] : [{ path: fs.path.join(root, ...names), names }];
     });
 }
 

@@ -5,6 +5,7 @@ import {
   DEFAULT_MAX_DEPTH,
   type DiscoveredRepo,
   type DiscoverOptions,
+  namesBelow,
   readGitDirPointer,
 } from '../git/discoverRepos.js';
 import type { GitPollResult } from '../git/pollResult.js';
@@ -20,7 +21,7 @@ const DISCOVERY_TIMEOUT_MS = 60_000;
 
 /**
  * Finds what `discoverRepos` would find over there, with one request per root. A root must be an absolute path. One
- * that could not be searched in full is added to `errors`.
+ * that could not be searched in full is added to `errors`; one whose search took too long keeps what was known there.
  */
 export async function discoverRemoteRepos(
   executor: RemoteExecutor,
@@ -28,6 +29,7 @@ export async function discoverRemoteRepos(
   roots: readonly string[],
   { maxDepth = DEFAULT_MAX_DEPTH, ignoreDirs = DEFAULT_IGNORE_DIRS }: Omit<DiscoverOptions, 'fs'> = {},
   errors: GitPollResult['errors'] = [],
+  known: readonly DiscoveredRepo[] = [],
 ): Promise<DiscoveredRepo[]> {
   const search = {
     maxDepth: Math.max(0, Math.floor(maxDepth)) + 1,
@@ -39,6 +41,10 @@ export async function discoverRemoteRepos(
   for (const root of roots.filter((each) => fs.path.isAbsolute(each))) {
     const { repos: below, problem } = await searchRoot(executor, fs.path.normalize(root), search);
     if (problem !== undefined) errors.push({ workTree: root, message: problem });
+    if (below === null) {
+      for (const repo of known) if (namesBelow(root, repo.workTree, fs) !== null) repos.set(repo.workTree, repo);
+      continue;
+    }
     for (const found of outermostWorkTrees(below)) {
       const workTree = fs.path.normalize(found.workTree);
       const gitDir = repos.has(workTree) ? null : await gitDirOf({ ...found, workTree }, fs);
@@ -48,11 +54,12 @@ export async function discoverRemoteRepos(
   return [...repos.values()].sort((a, b) => compareUnits(a.workTree, b.workTree));
 }
 
+/** Without repositories when it took too long. */
 async function searchRoot(
   executor: RemoteExecutor,
   root: string,
   search: Required<FindReposOptions>,
-): Promise<{ readonly repos: readonly FoundRepo[]; readonly problem?: string }> {
+): Promise<{ readonly repos: readonly FoundRepo[] | null; readonly problem?: string }> {
   const limits = { timeoutMs: DISCOVERY_TIMEOUT_MS, maxBytes: search.maxEntries * PATH_RECORD_BYTES };
   try {
     const { stdout } = await execWithDeadline(executor, 'the search', buildFindReposScript(root, search), limits);
@@ -60,7 +67,7 @@ async function searchRoot(
     return { repos, ...(truncated && { problem: `the search was cut at ${search.maxEntries} repositories` }) };
   } catch (error) {
     if (!(error instanceof TooSlowError)) throw error;
-    return { repos: [], problem: error.message };
+    return { repos: null, problem: error.message };
   }
 }
 

@@ -157,7 +157,7 @@ test('an answer that is too large is the failure of its part', async (t) => {
   );
 });
 
-test('a folder that is too slow to search or list is the failure of its part, and is left alone for a while', async (t) => {
+test('a folder that is too slow to search or list is the failure of its part, and costs no known repository a commit', async (t) => {
   const { here, there, server, repo, runtime, round, recorded } = await start(t, {
     git: { roots: ['~/slow', '~/src'] },
     codex: { sessionsDir: '~/slow' },
@@ -182,7 +182,7 @@ test('a folder that is too slow to search or list is the failure of its part, an
     'remote:lab:git Error: 1 repository error(s), first: "~/slow": the search took longer than 55 s',
   ];
   assert.deepEqual([await failuresAfter(3600), await failuresAfter(60)], [failures, failures]);
-  assert.deepEqual(recorded(), { ...HISTORY, commits: 3, files: 1 });
+  assert.deepEqual(recorded(), { ...HISTORY, commits: 4, files: 1 });
   assert.deepEqual([readFileSync(`${there.home}/tries`).length, server.connections], [3, 1]);
 
   there.tool('find', FIND);

@@ -68,7 +68,8 @@ export class GitPart {
       ignoreDirs: config.git.ignoreDirs,
       authorEmails: config.git.authorEmails,
       runGit: createRemoteRunGit(executor),
-      discoverRepos: (roots, options) => discoverRemoteRepos(executor, fs, roots, options, this.#searchErrors),
+      discoverRepos: (roots, options) =>
+        discoverRemoteRepos(executor, fs, roots, options, this.#searchErrors, this.#collector?.repos),
     });
   }
 
