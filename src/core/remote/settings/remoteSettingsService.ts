@@ -11,6 +11,7 @@ import { DEFAULT_GIT_IGNORE_DIRS } from '../../../shared/config/remoteHosts.js';
 import { type BilingualText, collator, t } from '../../../shared/i18n/texts.js';
 import { DEFAULT_MAX_DEPTH } from '../../git/discoverRepos.js';
 import { type RemoteConnection, RemoteShellError } from '../connection.js';
+import { execWithDeadline, TooSlowError } from '../deadline.js';
 import { expandHome, withoutEndSlashes } from '../remoteFolders.js';
 import { RemoteFs } from '../remoteFs.js';
 import { outermostWorkTrees, parseFindRepos, type RepoListing } from '../scripts/fileAnswers.js';
@@ -27,6 +28,15 @@ export const MAX_BROWSER_ENTRIES = 500;
 const TEST_TIMEOUT_MS = 30_000;
 const PROBE_LIMITS = { timeoutMs: TEST_TIMEOUT_MS, maxBytes: 64 * 1024 };
 const FIND_LIMITS = { timeoutMs: 30_000, maxBytes: 1024 * 1024 };
+
+const ROOT_TOO_SLOW: BilingualText = {
+  de: 'existiert, die Suche nach Repos dauert aber zu lange',
+  en: 'exists, but searching it for repos takes too long',
+};
+const SUGGESTIONS_TOO_SLOW: BilingualText = {
+  de: 'Die Suche unter ~ dauert zu lange. Füge den Ordner mit deinen Repositorys selbst hinzu.',
+  en: 'Searching ~ takes too long. Add the folder with your repositories yourself.',
+};
 
 /** Finds the repositories in the home folder and in the folders right below it. */
 const SUGGESTION_DEPTH = 3;
@@ -115,11 +125,9 @@ export class RemoteSettingsService {
   suggestRepos(alias: string): Promise<RepoSuggestion[]> {
     return this.#using(alias, async (connection) => {
       const shell = await connected(connection);
-      const { repos } = await findRepos(shell, '~', {
-        maxDepth: SUGGESTION_DEPTH,
-        ignoreDirs: DEFAULT_GIT_IGNORE_DIRS,
-      });
-      const byFolder = Map.groupBy(repos, ({ workTree }) => {
+      const found = await findRepos(shell, '~', { maxDepth: SUGGESTION_DEPTH, ignoreDirs: DEFAULT_GIT_IGNORE_DIRS });
+      if (found === null) throw new Error(t(SUGGESTIONS_TOO_SLOW));
+      const byFolder = Map.groupBy(found.repos, ({ workTree }) => {
         // A home folder under version control must not suggest the folder of all users.
         return tildePath(workTree, shell.home) === '~' ? '~' : tildePath(posix.dirname(workTree), shell.home);
       });
@@ -134,6 +142,7 @@ export class RemoteSettingsService {
       const shell = await connected(connection);
       const folder = expandHome(root, shell.home ?? '');
       const found = await findRepos(shell, folder, { maxDepth: DEFAULT_MAX_DEPTH + 1, ignoreDirs });
+      if (found === null) return { path: root, exists: true, repos: 0, text: t(ROOT_TOO_SLOW) };
       return { path: root, exists: found.status === 'OK', repos: found.repos.length, text: t(rootText(found)) };
     });
   }
@@ -190,9 +199,20 @@ async function connected({ shell }: Connection): Promise<RemoteConnection> {
   return shell;
 }
 
-async function findRepos(shell: RemoteConnection, root: string, options: FindReposOptions): Promise<RepoListing> {
-  const found = parseFindRepos((await shell.exec(buildFindReposScript(root, options), FIND_LIMITS)).stdout);
-  return { ...found, repos: outermostWorkTrees(found.repos) };
+/** Null when the search takes too long. */
+async function findRepos(
+  shell: RemoteConnection,
+  root: string,
+  options: FindReposOptions,
+): Promise<RepoListing | null> {
+  try {
+    const script = buildFindReposScript(root, options);
+    const found = parseFindRepos((await execWithDeadline(shell, 'the search', script, FIND_LIMITS)).stdout);
+    return { ...found, repos: outermostWorkTrees(found.repos) };
+  } catch (error) {
+    if (error instanceof TooSlowError) return null;
+    throw error;
+  }
 }
 
 function rootText({ status, repos: { length }, truncated }: RepoListing): BilingualText {

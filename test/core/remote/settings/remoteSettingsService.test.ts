@@ -86,6 +86,17 @@ test('folders are browsed, suggested and checked', async (t) => {
   );
 });
 
+test('a search that takes too long does not pass for a machine that does not answer', async (t) => {
+  const { machine, service, shells } = settings(t);
+  // The signal tells the real `timeout` that its time is up.
+  machine.tool('timeout', 'export DEADLINE=$$; exec /usr/bin/timeout "$@"');
+  machine.tool('find', 'kill -ALRM $DEADLINE; sleep 70');
+  const { exists, text } = await service.checkRoot('lab', '~');
+  assert.deepEqual([exists, text], [true, 'existiert, die Suche nach Repos dauert aber zu lange']);
+  await assert.rejects(service.suggestRepos('lab'), /^Error: Die Suche unter ~ dauert zu lange\./);
+  assert.equal(shells[0]?.status().state, 'connected');
+});
+
 test('a connection is closed a minute after the last of its operations ended', async (t) => {
   t.mock.timers.enable({ apis: ['setTimeout'] });
   const { service, shells } = settings(t);
