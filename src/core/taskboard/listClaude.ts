@@ -22,6 +22,7 @@ export async function listClaude(
 ): Promise<Listing> {
   const sessions: ListedSession[] = [];
   const gaps = new Map<string, unknown>();
+  const transcriptIds = new Set<string>();
   const projects = await lister.entries(projectsDir, TRANSCRIPT_SUFFIX);
   const processes = await claudeProcesses(fs, lister, projectsDir);
   for (const project of projects) {
@@ -32,20 +33,28 @@ export async function listClaude(
       return [];
     });
     for (const entry of entries) {
-      if (entry.kind === 'folder' || (entry.kind === 'file' && entry.mtimeMs < cutoffMs)) continue;
+      if (entry.kind === 'folder') continue;
       const baseName = entry.name.slice(0, -TRANSCRIPT_SUFFIX.length);
+      transcriptIds.add(baseName);
+      if (entry.kind === 'file' && entry.mtimeMs < cutoffMs) continue;
       // Reading a large archive only to drop it would be most of the cost.
       if (desktop.get(baseName)?.archived) continue;
       const file = folder + path.sep + entry.name;
       if (entry.kind === 'file')
-        sessions.push({ ...listedTranscript(file, entry, desktop), living: processes.get(baseName) });
+        sessions.push({ ...listedTranscript(file, entry, desktop, transcriptIds), living: processes.get(baseName) });
       else gaps.set(file, entry.failure);
     }
   }
   return { sessions, gaps };
 }
 
-function listedTranscript(file: string, version: FileVersion, desktop: DesktopSessions): ListedSession {
+/** @param transcriptIds of all projects, complete once a session is described */
+function listedTranscript(
+  file: string,
+  version: FileVersion,
+  desktop: DesktopSessions,
+  transcriptIds: ReadonlySet<string>,
+): ListedSession {
   const baseName = path.basename(file, TRANSCRIPT_SUFFIX);
   // A fork begins with lines of its origin, so the name of the file counts before the records.
   const isNamed = UUID.test(baseName);
@@ -58,7 +67,8 @@ function listedTranscript(file: string, version: FileVersion, desktop: DesktopSe
     describe(history) {
       const sessionId = isNamed ? baseName : history.sessionId;
       const known = desktop.get(sessionId);
-      const hasMoved = history.continuedIn !== '' && history.continuedIn !== sessionId;
+      // The session that takes over is written only with its first prompt: until then it has no card of its own.
+      const hasMoved = history.continuedIn !== sessionId && transcriptIds.has(history.continuedIn);
       if (known?.archived || hasMoved || !UUID.test(sessionId)) return null;
       const cwd = known?.cwd || history.cwd;
       const url =

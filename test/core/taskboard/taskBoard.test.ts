@@ -170,17 +170,22 @@ test('a living Claude Code process tells that its session asks, and that it was 
   }
 });
 
-test('a session that was sent to the background leaves the board, unless it goes on', async (t) => {
-  const { session, poll } = machine(t);
-  const file = session(`a/${uuid(1)}`, 'Origin');
-  const copy = session(`a/${uuid(2)}`, 'Copy', 1000);
+test('a session that was sent to the background leaves the board for its copy, unless it goes on', async (t) => {
+  const { session, write, poll } = machine(t);
+  const movedTo = (number: number) => ({ type: 'continued-in', continuedInSessionId: uuid(number) });
   const titlesAfter = async (target: string, ...records: JsonRecord[]) => {
     appendFileSync(target, jsonLines(records));
     return (await poll()).tasks.map(({ title }) => title).sort();
   };
-  const moved = { type: 'continued-in', continuedInSessionId: uuid(2) };
-  assert.deepEqual(await titlesAfter(file, moved, { type: 'last-prompt' }), ['Copy']);
-  assert.deepEqual(await titlesAfter(copy, moved), ['Copy']);
+  write('desktop/x/4.json', JSON.stringify({ cliSessionId: uuid(4), isArchived: true }));
+  const putAway = session(`a/${uuid(3)}`, 'Put away');
+  const file = session(`a/${uuid(1)}`, 'Origin');
+  // The copy is written only with the next prompt.
+  assert.deepEqual(await titlesAfter(putAway, movedTo(4)), ['Origin', 'Put away']);
+  assert.deepEqual(await titlesAfter(file, movedTo(2), { type: 'last-prompt' }), ['Origin', 'Put away']);
+  session(`a/${uuid(4)}`, 'Archived copy');
+  const copy = session(`b/${uuid(2)}`, 'Copy', 1000);
+  assert.deepEqual(await titlesAfter(copy, movedTo(2)), ['Copy']);
   assert.deepEqual(await titlesAfter(file, claude.says('No response requested.', null, '<synthetic>')), ['Copy']);
   assert.deepEqual(await titlesAfter(file, claude.user('Go on here')), ['Copy', 'Origin']);
 });
