@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, before, test } from 'node:test';
 import type { UiDay } from '../../../../src/shared/bridge/day.js';
 import { dayKeyToStartMs } from '../../../../src/shared/i18n/formatters.js';
-import type { SignalData, StoredSignal } from '../../../../src/shared/model/signals.js';
+import type { AgentKind, SignalData, StoredSignal } from '../../../../src/shared/model/signals.js';
 import { buildDayModel } from '../../../../src/ui/shared/dayModel.js';
 import { fileColumns } from '../../../../src/ui/tabs/dayView/tracks/fileColumns.js';
 import { mergeSpansWithSource, microphoneTooltip } from '../../../../src/ui/tabs/dayView/tracks/presenceTrack.js';
@@ -115,13 +115,14 @@ function drawnDay(): UiDay {
   const beginMs = FROM_MS + at('10:10');
   const data = { ArtifactUri: '/work/billing', folders: [{ path: 'src', count: 1 }] };
   signals.push({ id: 'commit', type: 'git.commit', beginMs, endMs: null, data });
-  const session = (id: string, times: string) => {
-    const block = { ...on(times), promptCount: 1 };
+  const session = (id: string, times: string, agent: AgentKind = 'claude-code') => {
+    const blocks = times.split(' ').map((each) => ({ ...on(each), promptCount: 1 }));
     return agentSession('/work/billing', '', {
       id,
       title: id,
-      blocks: [block],
-      prompts: [block.beginMs],
+      agent,
+      blocks,
+      prompts: blocks.map(({ beginMs }) => beginMs),
       turnEnds: [],
     });
   };
@@ -131,7 +132,11 @@ function drawnDay(): UiDay {
   };
   return uiDay(DAY_KEY, {
     signals,
-    sessions: [session('first', '09:00-10:00'), session('second', '09:30-11:00')],
+    sessions: [
+      session('first', '09:00-10:00'),
+      session('second', '09:30-11:00'),
+      session('brief', '10:00-10:04 12:00-12:04', 'codex'),
+    ],
     notes: [note('a', '08:00-10:00'), note('b', '09:00-11:00'), note('c', '13:00-14:00')],
     includeFolders: [{ path: '/work/billing', level: 1 }],
   });
@@ -209,6 +214,15 @@ test('a folded workspace stays folded in the next window', async () => {
   page.close();
   page = await openDetails();
   assert.deepEqual(await bands(), ['billing2']);
+});
+
+test("the end of a block stays the agent's own when the user writes to the session again later", async () => {
+  const minutes = await page.run(() => {
+    const minutePx = Number(document.querySelector<HTMLElement>('.tl-body')?.dataset['pixelsPerHour']) / 60;
+    const bars = document.querySelectorAll<HTMLElement>('.is-codex .session-user');
+    return [...bars].map((bar) => Math.round(bar.offsetHeight / minutePx));
+  });
+  assert.deepEqual(minutes, [1, 1]);
 });
 
 test('a commit rings the bars of the folders that it changed', async () => {

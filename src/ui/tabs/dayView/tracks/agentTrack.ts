@@ -1,4 +1,5 @@
 import { AGENT_OF_TRACK, type AgentTrackId } from '../../../../shared/agents/tracks.js';
+import { clipSpans } from '../../../../shared/attribution/spans.js';
 import { userActiveWindows } from '../../../../shared/attribution/userActiveWindows.js';
 import type { UiAgentSession } from '../../../../shared/bridge/day.js';
 import { colourToken } from '../../../../shared/colours/palette.js';
@@ -147,8 +148,7 @@ export class AgentTrack implements Track {
     const blockBar = build('session', block);
     if (blockBar.length === 0) return [];
     this.view.drawn.snapSpans.push(block);
-    const { beginMs: clampBeginMs, endMs: clampEndMs } = block;
-    const userSpans = userActiveWindows(session, { clampBeginMs, clampEndMs }).filter((own) => own.endMs > own.beginMs);
+    const userSpans = clipSpans(userActiveWindows(session), block.beginMs, block.endMs);
     return [...blockBar, ...userSpans.flatMap((span) => build('session-user', span))];
   }
 
