@@ -127,6 +127,20 @@ test('a busy process keeps a session without records at work, for as long as an 
   assert.deepEqual([after(0).status, after(61).status], ['running', 'unknown']);
 });
 
+test('a task in the background is listed from the result of its call until its notification', () => {
+  const workflow = { taskType: 'local_workflow', taskId: 'job1', workflowName: 'look', summary: 'Look\ntwice' };
+  for (const [started, kind, description] of [
+    [{ backgroundTaskId: 'job1' }, 'command', 'Poll'],
+    [{ isAsync: true, agentId: 'job1', description: 'Look around' }, 'agent', 'Look around'],
+    [{ status: 'async_launched', ...workflow }, 'agent', 'Look twice'],
+  ] as const) {
+    const records = [ASKED, calls('1', 'Tool', { description: 'Poll' }), result('1', 'ok', started), DONE];
+    const listed = (...more: JsonRecord[]) => parse(new ClaudeHistoryParser(), [...records, ...more])().background;
+    assert.deepEqual(listed(), [{ id: 'job1', kind, description, startedAt: START_MS + 2000 }]);
+    assert.deepEqual(listed(user(NOTIFICATION)), []);
+  }
+});
+
 test('what a session keeps is bounded', () => {
   const steps = Array.from({ length: 40 }, (_, n) => [
     says(`${n}`.padEnd(7000, 'x')),

@@ -12,14 +12,17 @@ export function isNotification(text: string): boolean {
   return text.trimStart().startsWith('<task-notification>');
 }
 
-/** The commands and subagents that a Claude Code session left running. One that died with the app stays listed. */
+/**
+ * The commands, subagents and workflows that a Claude Code session left running. One that died with the app stays
+ * listed.
+ */
 export class BackgroundTasks {
   readonly #open = new Map<string, BoardBackgroundTask>();
   /** By tool call: that it started a task is told only by its result. */
   readonly #descriptions = new Map<string, string>();
 
   call(toolId: string, name: string, input: JsonRecord): void {
-    setBounded(this.#descriptions, toolId, descriptionOf(input), TOOL_DESCRIPTIONS_MAX);
+    setBounded(this.#descriptions, toolId, descriptionOf(input['description']), TOOL_DESCRIPTIONS_MAX);
     if (name === 'TaskStop' || name === 'KillShell') {
       this.#open.delete(asText(input['task_id']) || asText(input['shell_id']));
     }
@@ -29,9 +32,12 @@ export class BackgroundTasks {
     const result = asRecord(toolUseResult);
     if (!result) return;
     const commandId = asText(result['backgroundTaskId']);
-    const id = commandId || (result['isAsync'] === true ? asText(result['agentId']) : '');
+    const isWorkflow = result['taskType'] === 'local_workflow';
+    const agentId = isWorkflow ? result['taskId'] : result['isAsync'] === true && result['agentId'];
+    const id = commandId || asText(agentId);
     if (!TASK_ID.test(id)) return;
-    const description = descriptionOf(result) || (this.#descriptions.get(toolId) ?? '');
+    const ownDescription = descriptionOf(result[isWorkflow ? 'summary' : 'description']);
+    const description = ownDescription || (this.#descriptions.get(toolId) ?? '');
     setBounded(
       this.#open,
       id,
@@ -56,8 +62,8 @@ export class BackgroundTasks {
   }
 }
 
-function descriptionOf({ description }: JsonRecord): string {
-  return shorten(oneLine(asText(description)), TITLE_MAX);
+function descriptionOf(value: unknown): string {
+  return shorten(oneLine(asText(value)), TITLE_MAX);
 }
 
 function setBounded<Value>(map: Map<string, Value>, key: string, value: Value, max: number): void {
