@@ -5,7 +5,7 @@ import { asCount, asRecord, asString, type JsonRecord, parseJsonRecord } from '.
 import { untypedKind } from './untypedKind.js';
 
 /** Most bytes of a transcript are attachments and file histories: a text search drops them unparsed. */
-const RELEVANT_LINE = /"type"\s*:\s*"(?:user|assistant|summary|ai-title|custom-title)"/;
+const RELEVANT_LINE = /"type"\s*:\s*"(?:user|assistant|summary|ai-title|custom-title|queued_command)"/;
 
 const NO_FLAGS = { isSidechain: false, isMeta: false, hasToolResult: false };
 
@@ -21,9 +21,24 @@ export function parseTranscriptLine(line: string): ParsedLine | undefined {
     const customTitle = readTitle(record?.['customTitle']);
     return customTitle === undefined ? undefined : { type, ...NO_FLAGS, customTitle };
   }
-  const message = asRecord(record?.['message']);
-  if (record === undefined || message === undefined || (type !== 'user' && type !== 'assistant')) return undefined;
-  const content = message['content'];
+  if (record === undefined) return undefined;
+  if (type === 'attachment') return readQueuedPrompt(record);
+  const message = asRecord(record['message']);
+  if (message === undefined || (type !== 'user' && type !== 'assistant')) return undefined;
+  return {
+    ...readContent(record, type, message['content']),
+    ...(type === 'assistant' ? readResponse(message) : {}),
+  };
+}
+
+/** What the user typed while the agent worked. It has no `user` line once the running turn has taken it up. */
+function readQueuedPrompt(record: JsonRecord): ParsedLine | undefined {
+  const attachment = asRecord(record['attachment']);
+  const isTyped = attachment?.['type'] === 'queued_command' && asRecord(attachment['origin'])?.['kind'] === 'human';
+  return isTyped ? readContent(record, 'user', attachment['prompt']) : undefined;
+}
+
+function readContent(record: JsonRecord, type: 'user' | 'assistant', content: unknown): ParsedLine {
   const text = messageText(content, ['text']);
   return {
     type,
@@ -35,7 +50,6 @@ export function parseTranscriptLine(line: string): ParsedLine | undefined {
     sessionId: asString(record['sessionId']) || undefined,
     cwd: asString(record['cwd']) || undefined,
     text,
-    ...(type === 'assistant' ? readResponse(message) : {}),
   };
 }
 

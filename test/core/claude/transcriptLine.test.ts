@@ -85,3 +85,23 @@ test('a line that nobody typed for the agent is activity, and no prompt', () => 
     assert.deepEqual([line?.timestampMs, line && isRealUserPrompt(line)], [1000, isPrompt], JSON.stringify(content));
   }
 });
+
+test('what the user typed while the agent worked is a prompt', () => {
+  const queued = (prompt: unknown, kind = 'human') => {
+    const attachment = { type: 'queued_command', prompt, commandMode: 'prompt', origin: { kind } };
+    const line = { type: 'attachment', uuid: 'u', timestamp: new Date(1000), isSidechain: false, attachment };
+    return parseTranscriptLine(JSON.stringify(line));
+  };
+  for (const prompt of ['Mind the tests', [{ type: 'image' }, { type: 'text', text: 'Mind the tests' }]]) {
+    const line = queued(prompt);
+    assert.deepEqual(
+      [line?.text, line?.lineId, line?.timestampMs, line && isRealUserPrompt(line)],
+      ['Mind the tests', 'u', 1000, true],
+    );
+  }
+  const report = '<task-notification><task-id>b1</task-id></task-notification>';
+  assert.deepEqual(
+    [queued(report), queued('Go on', 'task')].map((line) => line !== undefined && isRealUserPrompt(line)),
+    [false, false],
+  );
+});
