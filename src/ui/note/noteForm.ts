@@ -55,6 +55,10 @@ export class NoteForm {
       this.#isAtEdited = true;
       this.#edited();
     });
+    at.addEventListener('blur', () => {
+      this.#followClock();
+      this.#draw();
+    });
     closeButton.addEventListener('click', () => void closeWindow());
     form.addEventListener('submit', (event) => {
       event.preventDefault();
@@ -108,14 +112,20 @@ export class NoteForm {
     const { at, begin, running } = this.#ui;
     const previous = this.#context;
     this.#context = context;
-    if (!isSameDay(previous.nowMs, context.nowMs)) {
+    const isNewDay = !isSameDay(previous.nowMs, context.nowMs);
+    if (isNewDay) {
       // Both were times of the other day.
       this.#isAtEdited = false;
       begin.value = '';
     }
-    if (!this.#isAtEdited) at.value = toTimeInputValue(context.nowMs);
+    // The user may be about to type over a part of the field that has the focus.
+    if (isNewDay || document.activeElement !== at) this.#followClock();
     if (context.running?.id !== previous.running?.id) running.close.box.checked = true;
     this.#draw();
+  }
+
+  #followClock(): void {
+    if (!this.#isAtEdited) this.#ui.at.value = toTimeInputValue(this.#context.nowMs);
   }
 
   #edited(): void {
@@ -224,7 +234,7 @@ export class NoteForm {
 
     ui.text.placeholder = running === null ? TEXTS.placeholder : TEXTS.placeholderRunning;
     ui.text.readOnly = isSaving;
-    ui.now.hidden = this.#isAtEdited;
+    ui.now.hidden = this.#isAtEdited || ui.at.value !== toTimeInputValue(this.#context.nowMs);
     ui.noEnd.label.hidden = endsOnly;
     ui.beginRow.hidden = endsOnly || closes || draft.noEnd;
     ui.begin.disabled = ui.beginRow.hidden;

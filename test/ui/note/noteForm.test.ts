@@ -165,6 +165,38 @@ test('a changed language reaches an empty form when it is opened', async () => {
   await form.page.until(() => document.querySelector('.note-save')?.textContent === 'Speichern');
 });
 
+test('a window that comes back leaves the time alone until the cursor has left it', async () => {
+  const form = await openForm(CONTEXT);
+  await form.page.appears('.note-pill');
+  const shown = () =>
+    form.page.run(() => {
+      const { value } = document.getElementById('note-at') as HTMLInputElement;
+      return [value, document.querySelector('.note-now')?.checkVisibility()];
+    });
+  const focus = (id: string) => form.page.run((fieldId) => document.getElementById(fieldId)?.focus(), id);
+  /** As after a while in another window. */
+  const comeBack = async (nowMs: number) => {
+    form.context = { ...CONTEXT, nowMs };
+    await form.page.run(async () => {
+      const later = performance.now() + 60_000;
+      performance.now = () => later;
+      window.dispatchEvent(new Event('focus'));
+      // Answers come in order.
+      await novletNote.getContext();
+    });
+  };
+  await comeBack(at(11, 3));
+  assert.deepEqual(await shown(), ['11:03', true]);
+  await focus('note-at');
+  await comeBack(at(11, 7));
+  assert.deepEqual(await shown(), ['11:03', false]);
+  await focus('note-text');
+  assert.deepEqual(await shown(), ['11:07', true]);
+  await form.type('note-at', '11:30');
+  await comeBack(at(11, 9));
+  assert.deepEqual(await shown(), ['11:30', false]);
+});
+
 test('a regional format that the browser lacks does not make the page load anew', async () => {
   const form = await openForm(RUNNING, 'zz-ZZ');
   await form.page.appears('.note-pill');
