@@ -229,6 +229,7 @@ export class DayView implements DayViewHost {
 
   showDetails(ranges: readonly TimeRange[]): void {
     this.selection = ranges.reduce<readonly TimeRange[]>(addRange, []);
+    this.wifiBoxOverride = null;
     const [first] = ranges;
     if (this.day && first) {
       const minute = (first.beginMs - this.day.fromMs) / MINUTE_MS - RANGE_LEAD_MINUTES;

@@ -59,6 +59,15 @@ test('a selection is named once, narrows every section and opens the networks un
   assert.deepEqual(await sections(), boxes);
 });
 
+test('the networks that the user folded are open for a range that the overview shows in the details', async () => {
+  for (const _ of ['unfold', 'fold']) await click('.wifibox-head');
+  await click('.day-mode-button[data-mode="simple"]');
+  await page.appears('.simple-open');
+  await click('.simple-open');
+  await page.appears('.selection-head');
+  assert.deepEqual(await sections('.is-closed'), []);
+});
+
 test('a search folds what has no hits, keeps the choices made during it, and gives the remembered folds back', async () => {
   await click('.filesbox-head');
   await type(SEARCH, 'CÁRT');
