@@ -12,7 +12,7 @@ import { Connection } from './connection.js';
 import type { PairingFrame } from './frame.js';
 import { LogWidth } from './logWidth.js';
 import { QuestionCards } from './questionCards.js';
-import { buildStatus, describeStatus } from './statusLine.js';
+import { buildStatus, describeStatus, type StatusLine } from './statusLine.js';
 import { buildWays } from './ways.js';
 
 const REFRESH_MS = 5000;
@@ -36,7 +36,8 @@ export class PairingTab implements PairingArea, PairingFrame {
   readonly #connection = new Connection(this);
   readonly #calendars = new CalendarsCard(this, this.#connection);
   readonly #status = el('div');
-  #statusTitle = '';
+  /** What the status says, but for its time. */
+  #statusNews = '';
   #announced: Message | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
   #isSelected = false;
@@ -161,9 +162,9 @@ export class PairingTab implements PairingArea, PairingFrame {
     this.onPairing?.(pairing);
     this.#log.show(pairing.accessLog);
     this.#calendars.drawUse(pairing);
-    const formerTitle = this.#statusTitle;
-    this.#drawStatus(pairing);
-    if (this.#statusTitle !== formerTitle) this.announce(this.#statusTitle);
+    const formerNews = this.#statusNews;
+    const { title } = this.#drawStatus(pairing);
+    if (this.#statusNews !== formerNews) this.announce(title);
   }
 
   #buildMain(pairing: UiPairing): HTMLElement {
@@ -180,10 +181,11 @@ export class PairingTab implements PairingArea, PairingFrame {
     );
   }
 
-  #drawStatus(pairing: UiPairing): void {
+  #drawStatus(pairing: UiPairing): StatusLine {
     const status = describeStatus(pairing, this.#questions.count > 0, Date.now());
     this.#status.replaceChildren(buildStatus(status));
-    this.#statusTitle = status.title;
+    this.#statusNews = status.timeless ?? status.title;
+    return status;
   }
 
   /** A waiting question is the next step already. */

@@ -10,6 +10,8 @@ export interface StatusLine {
   readonly tone: 'ok' | 'warn' | 'quiet';
   readonly title: string;
   readonly detail: string;
+  /** The title without the time in it, where it has one. */
+  readonly timeless?: string;
 }
 
 /** Tells whether a calendar reads. */
@@ -41,7 +43,7 @@ export function describeStatus(pairing: UiPairing, isQuestionWaiting: boolean, n
   const when = ago(lastUsedMs, nowMs);
   return isReading(latest.token, nowMs)
     ? { tone: 'ok', title: tf(READS, address), detail: `${tf(LAST_READ, when)} · ${count}` }
-    : { tone: 'quiet', title: tf(HAS_READ, address, when), detail: count };
+    : { tone: 'quiet', title: tf(HAS_READ, address, when), detail: count, timeless: tf(HAS_READ, address, '') };
 }
 
 export function buildStatus({ tone, title, detail }: StatusLine): HTMLElement {

@@ -150,6 +150,27 @@ test('the area looks for news only while it is seen, and never disturbs who is t
   assert.equal(await polls(), 0);
 });
 
+test('a screen reader hears of a calendar that begins or ends to read, and not of every minute since', async () => {
+  /** Whether the area says something when it looks again, so long after the last use. */
+  const isTold = async (minutesAgo: number) => {
+    const lastUsedMs = Date.now() - minutesAgo * 60_000;
+    view = { ...view, origins: [pairingOrigin(RELEASE, [pairedToken('t', 'Chrome', lastUsedMs)])] };
+    await page.run(() => {
+      document.querySelector('#panel-koppeln + [aria-live]')?.replaceChildren('former');
+      document.querySelector('.pairing-status')?.classList.add('is-former');
+    });
+    for (const isVisible of [false, true]) page.window.push('tracker:window-visibility', isVisible);
+    await appears('.pairing-status:not(.is-former)');
+    const said = await textOf(page, '#panel-koppeln + [aria-live]');
+    // A new text follows an empty moment.
+    await page.until(() => document.querySelector('#panel-koppeln + [aria-live]')?.textContent !== '');
+    return said !== 'former';
+  };
+  const told: boolean[] = [];
+  for (const minutesAgo of [1, 2, 11, 12, 13, 0]) told.push(await isTold(minutesAgo));
+  assert.deepEqual(told, [true, false, true, false, false, true]);
+});
+
 test('a port that is refused stays to be corrected, and one that is taken shows in the address', async () => {
   answers['tracker:api-set'] = { ok: false, message: 'Bitte eine ganze Zahl eingeben.' };
   await type('api-port', '');
