@@ -148,7 +148,7 @@ test('the summary says what the days say and leaves out what is nothing', () => 
     presentMinutes: 480,
     contextMinutes: { 'besprechung:a': 360, 'repo:shop': 120 },
     meetings: [{ ...span('09:00-10:00'), app: 'Teams' }],
-    meetingMs: at('1'),
+    meetingMs: at('9'),
     focusBlocks: [{ ...span('10:00-10:52'), contextKey: 'repo:shop' }],
     activeByHour: quiet.activeByHour.with(21, at('0:05')),
     agents: { ...quiet.agents, agentHoursMs: at('18') },

@@ -76,10 +76,10 @@ function topWorkspace({ range, days }: SummaryInput): string | null {
   });
 }
 
-function calls({ meetings, meetingMs, presentMs }: RangeTotals): string {
-  const share = formatFinePercent(ratio(meetingMs, presentMs));
+function calls({ meetings, callMs, presentMs }: RangeTotals): string {
+  const share = formatFinePercent(ratio(callMs, presentMs));
   const count = formatCount(meetings);
-  const time = formatDurationOrZero(meetingMs);
+  const time = formatDurationOrZero(callMs);
   return t({
     de: `${share} der Arbeitszeit warst du in Calls (${count} ${meetings === 1 ? 'Call' : 'Calls'}, zusammen ${time}).`,
     en: `You spent ${share} of your working time in calls (${count} ${meetings === 1 ? 'call' : 'calls'}, ${time} in total).`,

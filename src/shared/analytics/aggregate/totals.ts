@@ -1,4 +1,4 @@
-import type { Span } from '../../attribution/spans.js';
+import { type Span, spansDuration } from '../../attribution/spans.js';
 import { HOUR_MS, MINUTE_MS } from '../../base/time.js';
 import { t } from '../../i18n/texts.js';
 import { maxBy, ratio, sum, sumBy } from '../amounts.js';
@@ -29,6 +29,7 @@ export function rangeTotals(days: Days) {
     presentMs: total((day) => day.presentMinutes) * MINUTE_MS,
     meetingMs: total((day) => day.meetingMs),
     meetings: total((day) => day.meetings.length),
+    callMs: total(callMs),
     focusBlocks: focusBlocks.length,
     focusMs: sumBy(focusBlocks, spanMs),
     longestFocusMs: maxBy(focusBlocks, spanMs),
@@ -52,6 +53,11 @@ export function rangeTotals(days: Days) {
 
 export function spanMs({ beginMs, endMs }: Span): number {
   return Math.max(0, endMs - beginMs);
+}
+
+/** The time in calls, two at once counted once. A microphone also runs for dictation, recordings and noise filters. */
+export function callMs({ meetings }: DayAnalytics): number {
+  return spansDuration(meetings);
 }
 
 export function isActiveDay(day: DayAnalytics): boolean {

@@ -88,6 +88,28 @@ test('hidden weekends leave the average, not the sums, and the summary is copied
   assert.equal((await texts('.ins-heat')).length, 5 * 24);
 });
 
+test('a noise filter that holds the microphone all day makes no time in calls', async () => {
+  const filtered = { meetingMs: at('10'), meetingByAppMs: { easyeffects: at('10') }, presentMinutes: 90 };
+  const call = (begin: string, end: string) => ({ beginMs: at(begin), endMs: at(end), app: 'Teams' });
+  const { page, texts } = await show('ueberblick', {
+    days: [filtered, { ...filtered, meetings: [call('9', '9:30'), call('9:15', '9:45')] }],
+  });
+  assert.equal((await texts('.ins-kpi'))[3], 'Calls | 2 | 45 min | kein Vergleich');
+  await showDashboard(page, 'meetings');
+  assert.deepEqual(await texts('.ins-kpi'), [
+    'Zeit in Calls | 45 min | kein Vergleich',
+    'Anteil an der Arbeitszeit | 25 % | kein Vergleich',
+    'Calls | 2 | kein Vergleich',
+    'Ø Dauer | 23 min | kein Vergleich',
+    'Meetingfreie Tage | 1 | von 2 Tagen mit Aktivität | kein Vergleich',
+  ]);
+  const [perDay] = await page.run(() =>
+    [...document.querySelectorAll('.ins-page svg')].map((chart) => chart.ariaLabel),
+  );
+  assert.equal(perDay?.replaceAll('\u00a0', ' '), 'Mikrofonzeit je Tag, insgesamt 20 h 00 min');
+  assert.ok(!(await texts('.ins-note')).join().includes('kein Mikrofon'));
+});
+
 test('the days elsewhere of both periods are counted against the main place of the current one', async () => {
   const place = (name: string) => ({ wifiActiveMs: { [name]: at('5') } });
   const { texts } = await show('orte', {

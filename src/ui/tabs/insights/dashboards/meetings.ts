@@ -4,6 +4,7 @@ import { isActiveDay, sumHours } from '../../../../shared/analytics/aggregate/to
 import { ratio } from '../../../../shared/analytics/amounts.js';
 import { t } from '../../../../shared/i18n/texts.js';
 import { chartCard } from '../charts/chartCard.js';
+import type { ChartSeries } from '../charts/columnChart.js';
 import { appNaming, count, duration, grid, note, ofDaysText, stackOf } from './blocks.js';
 import type { Dashboard, DashboardContext } from './dashboardContext.js';
 import { dayChart, hourChart } from './timeCharts.js';
@@ -19,12 +20,12 @@ export const meetings: Dashboard = {
   },
   method: [
     {
-      de: 'Ein Call ist die Zeit, in der eine Anwendung das Mikrofon benutzt hat. Lücken von wenigen Minuten gehören zum selben Call, wie in der Tagesansicht. Ein Termin vor Ort oder ein Telefonat ohne den Rechner erscheint hier nicht.',
-      en: 'A call is the time in which an app used the microphone. Gaps of a few minutes belong to the same call, as in the day view. A meeting in person or a phone call without the computer does not show up here.',
+      de: 'Ein Call ist die Zeit, in der eine Anwendung für Besprechungen oder ein Browser das Mikrofon benutzt hat. Lücken von wenigen Minuten gehören zum selben Call, wie in der Tagesansicht. Ein Termin vor Ort oder ein Telefonat ohne den Rechner erscheint hier nicht. Die Mikrofonzeit zählt jede Anwendung, auch für Diktate, Aufnahmen und Geräuschfilter.',
+      en: 'A call is the time in which a meeting app or a browser used the microphone. Gaps of a few minutes belong to the same call, as in the day view. A meeting in person or a phone call without the computer does not show up here. The microphone time counts every app, also for dictation, recordings and noise filters.',
     },
     {
-      de: 'Der Anteil bezieht sich auf die Arbeitszeit: die Minuten, in denen du aktiv oder in einem Call warst. Meetingfrei ist ein Tag mit Aktivität, an dem kein Mikrofon lief.',
-      en: 'The share refers to the working time: the minutes in which you were active or in a call. A meeting-free day is a day with activity on which no microphone ran.',
+      de: 'Der Anteil bezieht sich auf die Arbeitszeit: die Minuten, in denen du aktiv oder in einem Call warst. Meetingfrei ist ein Tag mit Aktivität und ohne Call.',
+      en: 'The share refers to the working time: the minutes in which you were active or in a call. A meeting-free day is a day with activity and without a call.',
     },
     {
       de: 'Kommunikations-Apps sind Teams, Zoom, Slack, Outlook und ähnliche im Vordergrund, also Lesen und Schreiben auch ohne Call. Der längste meetingfreie Block ist die längste Strecke zwischen erster und letzter Aktivität ohne Call und ohne Pause ab 15 Minuten.',
@@ -34,7 +35,7 @@ export const meetings: Dashboard = {
   hasData: ({ totals, days }) => totals.meetings > 0 || days.some((day) => day.appCategoryMs.communication > 0),
   build: (context) => [
     keyFigures(context),
-    context.current.totals.meetings === 0 &&
+    context.current.totals.meetingMs === 0 &&
       note(
         t({
           de: 'Im Zeitraum lief kein Mikrofon. Ist die Mikrofon-Erkennung in den Einstellungen aus, bleiben die Diagramme zu Calls leer.',
@@ -52,24 +53,24 @@ function keyFigures(context: DashboardContext): HTMLElement {
   return context.kpiRow(
     {
       label: t({ de: 'Zeit in Calls', en: 'Time in calls' }),
-      value: ({ totals }) => totals.meetingMs,
+      value: ({ totals }) => totals.callMs,
       format: duration,
     },
     {
       label: t({ de: 'Anteil an der Arbeitszeit', en: 'Share of working time' }),
-      value: ({ totals }) => ratio(totals.meetingMs, totals.presentMs),
+      value: ({ totals }) => ratio(totals.callMs, totals.presentMs),
       format: formatFinePercent,
       compare: 'points',
     },
     { label: 'Calls', value: ({ totals }) => totals.meetings, format: count },
     {
       label: t({ de: 'Ø Dauer', en: 'Avg. length' }),
-      value: ({ totals }) => (totals.meetings > 0 ? totals.meetingMs / totals.meetings : null),
+      value: ({ totals }) => (totals.meetings > 0 ? totals.callMs / totals.meetings : null),
       format: duration,
     },
     {
       label: t({ de: 'Meetingfreie Tage', en: 'Meeting-free days' }),
-      value: ({ shown }) => shown.filter((day) => isActiveDay(day) && day.meetingMs === 0).length,
+      value: ({ shown }) => shown.filter((day) => isActiveDay(day) && day.meetings.length === 0).length,
       format: count,
       sub: t({ de: `${ofActiveDays} mit Aktivität`, en: `${ofActiveDays} with activity` }),
     },
@@ -85,9 +86,9 @@ function perDayCard(context: DashboardContext): HTMLElement {
     t({ de: 'Calls je Tag', en: 'Calls per day' }),
     t({ de: 'Mikrofonzeit nach Anwendung', en: 'Microphone time by app' }),
     dayChart(context, {
-      ariaLabel: t({ de: `Zeit in Calls je Tag, insgesamt ${total}`, en: `Time in calls per day, ${total} in total` }),
+      ariaLabel: t({ de: `Mikrofonzeit je Tag, insgesamt ${total}`, en: `Microphone time per day, ${total} in total` }),
       unit: 'ms',
-      series: series.length > 0 ? series : [{ label: t({ de: 'Mikrofon', en: 'Microphone' }), colour: 'var(--mic)' }],
+      series: series.length > 0 ? series : [microphoneSeries()],
       values,
       footnotes: ({ meetings: { length } }) => {
         const calls = length === 1 ? { de: '1 Call', en: '1 call' } : { de: `${length} Calls`, en: `${length} calls` };
@@ -97,14 +98,18 @@ function perDayCard(context: DashboardContext): HTMLElement {
   );
 }
 
+function microphoneSeries(): ChartSeries {
+  return { label: t({ de: 'Mikrofon', en: 'Microphone' }), colour: 'var(--mic)' };
+}
+
 function byHourCard(context: DashboardContext): HTMLElement {
   return chartCard(
     t({ de: 'Calls nach Tageszeit', en: 'Calls by time of day' }),
     t({ de: 'Summe der Mikrofonzeit je Stunde im Zeitraum', en: 'Total microphone time per hour in the period' }),
     hourChart(context, {
-      ariaLabel: t({ de: 'Zeit in Calls nach Stunde des Tages', en: 'Time in calls by hour of the day' }),
+      ariaLabel: t({ de: 'Mikrofonzeit nach Stunde des Tages', en: 'Microphone time by hour of the day' }),
       unit: 'ms',
-      series: { label: 'Calls', colour: 'var(--mic)' },
+      series: microphoneSeries(),
       values: sumHours(context.current.shown, (day) => day.meetingByHour),
     }),
   );
@@ -119,14 +124,14 @@ function communicationCard(context: DashboardContext): HTMLElement {
     }),
     dayChart(context, {
       ariaLabel: t({
-        de: 'Zeit in Kommunikations-Apps und in Calls je Tag',
-        en: 'Time in communication apps and in calls per day',
+        de: 'Zeit in Kommunikations-Apps und Mikrofonzeit je Tag',
+        en: 'Time in communication apps and microphone time per day',
       }),
       unit: 'ms',
       mode: 'grouped',
       series: [
         { label: t({ de: 'Kommunikations-Apps', en: 'Communication apps' }), colour: 'var(--w8)' },
-        { label: t({ de: 'Calls (Mikrofon)', en: 'Calls (microphone)' }), colour: 'var(--mic)' },
+        microphoneSeries(),
       ],
       values: context.current.shown.map((day) => [day.appCategoryMs.communication, day.meetingMs]),
       height: 190,

@@ -2,7 +2,7 @@ import { type ContextRow, contextRows } from '../../../../shared/analytics/aggre
 import { formatRangeLabel } from '../../../../shared/analytics/aggregate/dayKeys.js';
 import { formatFinePercent } from '../../../../shared/analytics/aggregate/figureTexts.js';
 import { summarySentences } from '../../../../shared/analytics/aggregate/summarySentences.js';
-import { averagePerActiveDay, hasAgentData } from '../../../../shared/analytics/aggregate/totals.js';
+import { averagePerActiveDay, callMs, hasAgentData } from '../../../../shared/analytics/aggregate/totals.js';
 import { sumBy } from '../../../../shared/analytics/amounts.js';
 import { MINUTE_MS } from '../../../../shared/base/time.js';
 import { t } from '../../../../shared/i18n/texts.js';
@@ -71,7 +71,7 @@ function keyFigures(context: DashboardContext): HTMLElement {
       format: count,
       sub: ofDaysText(totals.days),
     },
-    { label: 'Calls', value: (view) => view.totals.meetings, format: count, sub: duration(totals.meetingMs) },
+    { label: 'Calls', value: (view) => view.totals.meetings, format: count, sub: duration(totals.callMs) },
     {
       label: t({ de: 'Fokusblöcke', en: 'Focus blocks' }),
       value: (view) => view.totals.focusBlocks,
@@ -110,8 +110,10 @@ function activeTimeCard(context: DashboardContext): HTMLElement {
         colour: 'var(--neutral)',
         values: shown.map((day) => day.computerOnMs),
       },
-      footnotes: ({ meetingMs }) =>
-        meetingMs > 0 ? [`${t({ de: 'davon in Calls', en: 'of which in calls' })}: ${duration(meetingMs)}`] : [],
+      footnotes: (day) =>
+        day.meetings.length > 0
+          ? [`${t({ de: 'davon in Calls', en: 'of which in calls' })}: ${duration(callMs(day))}`]
+          : [],
     }),
   );
 }

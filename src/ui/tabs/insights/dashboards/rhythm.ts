@@ -170,15 +170,15 @@ function windowFields(day: DayAnalytics): SpanRow['fields'] {
   if (!isActiveDay(day) || firstActiveMs === null || lastActiveMs === null) {
     return [[active, t({ de: 'keine Aktivität', en: 'no activity' })]];
   }
-  const counted = ({ length }: readonly Span[], ms: number) =>
-    length === 0 ? t({ de: 'keine', en: 'none' }) : `${length} · ${duration(ms)}`;
+  const counted = (spans: readonly Span[]) =>
+    spans.length === 0 ? t({ de: 'keine', en: 'none' }) : `${spans.length} · ${duration(spansDuration(spans))}`;
   return [
     [t({ de: 'Beginn', en: 'Start' }), formatMinutesOfDay(minutesOfDay(day, firstActiveMs))],
     [t({ de: 'Ende', en: 'End' }), formatMinutesOfDay(minutesOfDay(day, lastActiveMs))],
     [t({ de: 'Spanne', en: 'Span' }), duration(lastActiveMs - firstActiveMs)],
     [active, duration(day.userActiveMs)],
-    [t({ de: 'Pausen', en: 'Breaks' }), counted(breaks, spansDuration(breaks))],
-    ['Calls', counted(meetings, day.meetingMs)],
+    [t({ de: 'Pausen', en: 'Breaks' }), counted(breaks)],
+    ['Calls', counted(meetings)],
   ];
 }
 
