@@ -110,6 +110,22 @@ test('a noise filter that holds the microphone all day makes no time in calls', 
   assert.ok(!(await texts('.ins-note')).join().includes('kein Mikrofon'));
 });
 
+test('each application in calls has a colour of its own, and the windows keep theirs', async () => {
+  // Each two of these prefer one colour, and the windows alone use up the palette.
+  const calls = { Teams: at('2'), chrome: at('1'), Slack: at('0:30'), Discord: at('0:20') };
+  const windows = Object.fromEntries(Array.from({ length: 12 }, (_, i) => [`app ${i}`, at('1')]));
+  const { page } = await show('meetings', {
+    days: [{ meetingMs: at('3'), meetingByAppMs: calls, appMs: { ...windows, chrome: at('5') } }],
+  });
+  const colours = await page.run(() =>
+    [...(document.querySelector('.ins-legend')?.querySelectorAll<HTMLElement>('.ins-swatch') ?? [])].map(
+      (swatch) => swatch.style.background,
+    ),
+  );
+  assert.equal(new Set(colours).size, 4, colours.join());
+  assert.equal(colours[1], 'var(--w1)');
+});
+
 test('the days elsewhere of both periods are counted against the main place of the current one', async () => {
   const place = (name: string) => ({ wifiActiveMs: { [name]: at('5') } });
   const { texts } = await show('orte', {

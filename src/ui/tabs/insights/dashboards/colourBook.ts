@@ -1,5 +1,6 @@
 import { KIND_GROUP_KEYS } from '../../../../shared/analytics/aggregate/contextRows.js';
 import { OTHER_KEY } from '../../../../shared/analytics/aggregate/stacks.js';
+import type { Days } from '../../../../shared/analytics/aggregate/totals.js';
 import { rankRecord, sumRecords, tallyAmounts } from '../../../../shared/analytics/amounts.js';
 import { ANALYTICS_UNASSIGNED_KEY } from '../../../../shared/analytics/constants.js';
 import type { Amounts, AppCategory } from '../../../../shared/analytics/dayAnalytics.js';
@@ -53,7 +54,7 @@ export class ColourBook {
     ]);
     const automatic = weights.filter(([key]) => key !== ANALYTICS_UNASSIGNED_KEY && !this.#pinned.has(key));
     this.#contextSlots = slotsByWeight(tallyAmounts(automatic));
-    this.#appSlots = slotsByWeight(sumRecords(days, (day) => day.appMs));
+    this.#appSlots = applicationSlots(days);
   }
 
   context(key: string): string {
@@ -76,9 +77,18 @@ function pinnedColours(pins: ColourSettings | null): Map<string, string> {
   return colours;
 }
 
-function slotsByWeight(weights: Amounts): Map<string, number> {
+/** Most holders of the microphone have a name of their own. They differ from each other, however many windows there are. */
+function applicationSlots(days: Days): Map<string, number> {
+  const slots = slotsByWeight(sumRecords(days, (day) => day.appMs));
+  const holders = Object.entries(sumRecords(days, (day) => day.meetingByAppMs));
+  const taken = holders.flatMap(([name]) => slots.get(name) ?? []);
+  const unseen = Object.fromEntries(holders.filter(([name]) => !slots.has(name)));
+  return new Map([...slots, ...slotsByWeight(unseen, taken)]);
+}
+
+function slotsByWeight(weights: Amounts, taken: readonly number[] = []): Map<string, number> {
   const keys = rankRecord(weights).map(([key]) => key);
-  return assignDistinctColorIndexes(keys, (key) => colorIndexForKey(key));
+  return assignDistinctColorIndexes(keys, (key) => colorIndexForKey(key), undefined, taken);
 }
 
 function slotColour(slots: ReadonlyMap<string, number>, key: string): string {
