@@ -35,10 +35,14 @@ test('a selection is named once, narrows every section and opens the networks un
   assert.deepEqual([await sections(), await sections('.is-closed')], [boxes, ['wifibox']]);
   await select(10, 11);
   assert.deepEqual([await sections(), await sections('.is-closed')], [['selection-head', ...boxes], []]);
-  assert.deepEqual(await texts('.selection-line > *, .note-row-text, .wifibox-count'), [
+  const narrowed = '.selection-line > *, .note-row-text, .filesbox .window-facts > *, .wifibox-count';
+  assert.deepEqual(await texts(narrowed), [
     '10:00–11:00',
     '· 1 h 00 min',
     'Call with the customer',
+    '10 Dateien',
+    'in 1 überwachten Ordner',
+    'von 10:06 bis 10:58',
     '1 h 00 min',
   ]);
   await click('.wifibox-head');

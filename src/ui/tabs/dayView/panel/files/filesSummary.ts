@@ -12,16 +12,16 @@ import { CHANGES_LABEL, FILES_TEXT } from './fileRow.js';
 /** The head of the box: the changes, where and when they were made, and their kinds. */
 export function filesSummary(root: FolderNode, forest: FileForest): HTMLElement[] {
   const tracked = forest.trees.filter((tree) => tree.rootPath !== '' && tree.root.rows.length > 0).length;
-  const repositories = fact(
+  const folders = fact(
     {
-      de: (v, n) => `in ${v} ${n === 1 ? 'Repository' : 'Repositories'}`,
-      en: (v, n) => `in ${v} ${n === 1 ? 'repository' : 'repositories'}`,
+      de: (v, n) => `in ${v} ${n === 1 ? 'überwachten Ordner' : 'überwachten Ordnern'}`,
+      en: (v, n) => `in ${v} ${n === 1 ? 'watched folder' : 'watched folders'}`,
     },
     tracked,
   );
   return [
     total(formatCount(root.changes), { de: 'Änderungen in Dateien', en: 'changes in files' }),
-    facts(fact(FILES_TEXT, countFiles(root)), tracked > 0 && repositories, fromToFact(root.firstMs, root.lastMs)),
+    facts(fact(FILES_TEXT, countFiles(root)), tracked > 0 && folders, fromToFact(root.firstMs, root.lastMs)),
     ...kindsBarAndLegend(root),
   ];
 }
