@@ -103,7 +103,8 @@ export function burstBlocks(tree: FolderTree, group: BurstGroup, joinMs: number)
       pathKey: '',
       files: [],
       burst: true,
-      commonFolder: deepestCommonFolder(rows.map(foldersOf)).join('/'),
+      // What no recorded folder accounts for may lie anywhere.
+      commonFolder: burstFolders.otherChanges > 0 ? '' : deepestCommonFolder(rows.map(foldersOf)).join('/'),
       burstFolders,
       colorIndex: null,
     };

@@ -144,6 +144,8 @@ test('a collective row makes a block that names the folder its changes share', (
   const known = blockOf(burst('C:\\Work\\shop', 100, folders));
   assert.equal(known?.label, 'viele Änderungen in Work/shop/src');
   assert.equal(known?.burstFolders?.otherChanges, 10);
+  const whole = blockOf(burst('C:\\Work\\shop', 90, folders));
+  assert.deepEqual([known?.commonFolder, whole?.commonFolder], ['', 'shop/src']);
   const partlyUnknown = blockOf(burst('C:\\Work\\shop', 100, folders), burst('C:\\Work\\shop', 5));
   assert.equal(partlyUnknown?.label, 'viele Änderungen');
   assert.equal(partlyUnknown?.title, 'viele Änderungen in Work');
