@@ -1,7 +1,10 @@
 import { ANALYTICS_BREAK_MIN_MS } from '../analytics/constants.js';
 import type { Absent } from '../attribution/attrSignal.js';
+import { MEETING_FAMILY_LABEL } from '../attribution/callNames.js';
+import { meetingOfApp, UNNAMED_MEETING, WEB_CALL } from '../attribution/meetingContext.js';
 import { lastPathSegment } from '../attribution/paths.js';
 import { clipSpans, spansDuration } from '../attribution/spans.js';
+import { contextDisplayLabel } from '../i18n/texts.js';
 import { addTo, ranked, type Tally } from '../topics/tally.js';
 import type { Topic, TopicBlocksOutline, TopicKind } from '../topics/topic.js';
 import { rasteriseTopicBlocks } from '../topics/topicRaster.js';
@@ -61,6 +64,12 @@ export interface DayOverview {
 export type OverviewLogRow =
   Exclude<DayLogRow<never>, { readonly kind: 'block' }> | { readonly kind: 'block'; readonly row: OverviewRow };
 
+const APP_MEETINGS = Object.entries(MEETING_FAMILY_LABEL).map(([family, label]) => meetingOfApp(family, label));
+/** The calendar names a call that no window named in German, whatever the window speaks, and leaves out its key. */
+const KEY_BY_FIXED_NAME: ReadonlyMap<string, string> = new Map(
+  [UNNAMED_MEETING, WEB_CALL, ...APP_MEETINGS].map(({ label, key }) => [label, key]),
+);
+
 const NO_TOPIC: OverviewTopic = { key: null, label: '', kind: '' };
 
 /** A session, a repository and a note of one context count for that context; a meeting counts for itself. */
@@ -82,12 +91,13 @@ export function overviewKeyOf(topic: Topic | Absent, contextOf: OverviewContextO
  *   from there
  */
 export function buildDayOverview(
-  { topics, blocks }: TopicBlocksOutline,
+  { topics: served, blocks }: TopicBlocksOutline,
   dayStartMs: number,
   raster: OverviewRaster,
   analysed: DaySummary,
   contextOf: OverviewContextOf = () => null,
 ): DayOverview {
+  const topics = served.map((topic) => ({ ...topic, name: shownName(topic) }));
   const topicById = new Map(topics.map((topic) => [topic.id, topic]));
   const overviewTopicById = new Map(topics.map((topic) => [topic.id, overviewKeyOf(topic, contextOf)]));
   const pieces = rasterised(blocks, dayStartMs, raster)
@@ -148,6 +158,10 @@ export function buildOverviewLog(
   return layOutLog(rows, forgotten, ANALYTICS_BREAK_MIN_MS).map((entry) =>
     entry.kind === 'block' ? { kind: 'block', row: entry.block } : entry,
   );
+}
+
+function shownName({ kind, name }: Topic): string {
+  return kind === 'meeting' ? contextDisplayLabel(KEY_BY_FIXED_NAME.get(name) ?? '', name) : name;
 }
 
 function rasterised(

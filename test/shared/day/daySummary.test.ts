@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { buildDayLog } from '../../../src/shared/day/dayLog.js';
 import { buildDayOverview, isRoundedAway } from '../../../src/shared/day/dayOverview.js';
 import { buildDaySummary, type DaySummaryInput, forgottenTopic } from '../../../src/shared/day/daySummary.js';
+import { setLanguage } from '../../../src/shared/i18n/texts.js';
 import type { Topic } from '../../../src/shared/topics/topic.js';
 import { at, span } from '../../support/at.js';
 
@@ -201,6 +202,22 @@ test('the overview sums the calendar blocks per context, and keeps meetings apar
   }));
   assert.equal(renamed.summary.topics[0]?.label, 'Billing');
   assert.ok(renamed.pieces.every(({ beginMs, endMs }) => beginMs % at('00:15') === 0 && endMs % at('00:15') === 0));
+});
+
+test('the overview names a call that has no name of its own in the language of the window', (t) => {
+  t.after(() => setLanguage('de'));
+  setLanguage('en');
+  const names = ['Besprechung (Teams)', 'Web-Anruf', 'Besprechung', 'Besprechung (Vertrieb)'];
+  const topics = names.map((name): Topic => ({ id: name, kind: 'meeting', name, words: [] }));
+  const blocks = names.map((topic, hour) => ({ beginMs: at(`${hour}`), endMs: at(`${hour}:30`), topic }));
+  const { summary, pieces } = buildDayOverview({ topics, blocks }, 0, 0, summaryOf({}));
+  const shown = ['Meeting (Teams)', 'Web call', 'Meeting', 'Besprechung (Vertrieb)'];
+  assert.deepEqual(
+    pieces.map(({ name, key }) => [name, key]),
+    shown.map((name, i) => [name, names[i]]),
+  );
+  assert.deepEqual(new Set(summary.topics.map(({ label }) => label)), new Set(shown));
+  assert.ok(summary.topics.every(({ evidence }) => evidence.length === 0));
 });
 
 test('a quarter of an hour of work that the rounding has no cell for is told from a break', () => {
