@@ -100,5 +100,5 @@ const FILE_NOT_OPENED = {
 };
 const NO_CALENDAR = {
   de: 'Kein Kalender gekoppelt. Unter „Koppeln“ verbindest du den Orvane Kalender.',
-  en: 'No calendar is paired. Pair the Orvane calendar under "Pair".',
+  en: 'No calendar is paired. Pair the Orvane calendar under “Pairing”.',
 };

@@ -34,7 +34,7 @@ export function pairingRequestParts(request: UiPairingRequest, deadlineMs: numbe
       'pairing-request-text',
       t({
         de: 'Der Orvane Kalender möchte die Signale dieses Rechners lesen, um sie neben deinen Buchungen zu zeigen. Er kann nur lesen, nichts ändern. Widerrufen geht jederzeit hier unter Koppeln.',
-        en: 'The Orvane calendar wants to read the signals of this computer to show them next to your bookings. It can only read, not change anything. You can revoke it at any time here under Pair.',
+        en: 'The Orvane calendar wants to read the signals of this computer to show them next to your bookings. It can only read, not change anything. You can revoke it at any time here under Pairing.',
       }),
     ),
     devWarning: testEnvironment ? buildDevWarning() : null,

@@ -36,7 +36,7 @@ async function openCalendar(view: DayViewHost): Promise<void> {
 export function showCalendarProblem(view: DayViewHost, head: Element): void {
   head.querySelector('.day-calendar-problem')?.remove();
   if (view.calendarProblem === '') return;
-  const pair = el('button', 'btn btn-link', t({ de: 'Koppeln öffnen', en: 'Open Pair' }));
+  const pair = el('button', 'btn btn-link', t({ de: 'Koppeln öffnen', en: 'Open Pairing' }));
   pair.type = 'button';
   pair.addEventListener('click', () => view.onOpenTab?.('koppeln'));
   head.append(append(el('span', 'banner is-warn day-calendar-problem'), `${view.calendarProblem} `, pair));

@@ -16,7 +16,7 @@ export function bookRow(view: DayViewHost): HTMLElement {
   note.ariaLive = 'polite';
   const button = bookButton('btn btn-primary', 'book', view.dayKey, (problem) => {
     if (problem === '') return;
-    const pair = t({ de: 'Koppeln öffnen', en: 'Open Pair' });
+    const pair = t({ de: 'Koppeln öffnen', en: 'Open Pairing' });
     note.classList.add('is-problem');
     note.replaceChildren(
       `${problem} `,
