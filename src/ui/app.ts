@@ -137,13 +137,14 @@ export class App {
 
   #takeBootstrap(bootstrap: UiBootstrap): void {
     const { appVersion, platform, isPackaged, autostart, uitest, config, demo } = bootstrap;
-    const { heute, auswertungen, einstellungen } = this.#areas;
+    const { heute, auswertungen, einstellungen, daten } = this.#areas;
     setCostCurrency(config.usage.currency);
     einstellungen.setEnvironment({ isPackaged, platform, autostart });
     auswertungen.setEnvironment({ appVersion, platform, uitest });
     heute.setPlatform(platform);
     if (demo) {
       setOverviewPaneDefaultCollapsed(true);
+      daten.setDemo();
       this.#demo = new DemoMarks(demo, {
         showDay: (dayKey) => this.#showDemoDay(dayKey),
         pairingChanged: () => this.#pairingChanged(),

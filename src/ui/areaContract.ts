@@ -96,6 +96,8 @@ export interface PairingArea extends Area {
 }
 
 export interface DataArea extends Area {
+  /** The window shows the demo. */
+  setDemo(): void;
   /** Shown at once where the area tells of it. */
   setStatus(status: UiStatus): void;
 }

@@ -59,6 +59,10 @@ export class DataTab implements DataArea {
 
   deactivate(): void {}
 
+  setDemo(): void {
+    this.#sources.isDemo = true;
+  }
+
   setStatus(status: UiStatus): void {
     if (this.panel.hidden || this.#info === null) return;
     this.#pause.show(status);

@@ -20,6 +20,8 @@ const COLUMNS = [
 
 /** The state of every source, with a sentence for each that is not simply running. */
 export class SourcesCard {
+  /** Then nobody has switched off what is off. */
+  isDemo = false;
   readonly #rows = el('tbody');
   readonly element = append(
     el('section', 'card'),
@@ -41,24 +43,24 @@ export class SourcesCard {
     const rows = [...this.#rows.rows];
     collectors.forEach((collector, index) => {
       const row = rows[index];
-      if (row === undefined) this.#rows.append(buildRow(collector, platform));
-      else if (!sameJson(collector, this.#shown[index])) row.replaceWith(buildRow(collector, platform));
+      if (row === undefined) this.#rows.append(this.#buildRow(collector, platform));
+      else if (!sameJson(collector, this.#shown[index])) row.replaceWith(this.#buildRow(collector, platform));
     });
     for (const row of rows.slice(collectors.length)) row.remove();
     this.#shown = collectors;
   }
-}
 
-function buildRow({ id, status, detail }: CollectorStatus, platform: string): HTMLElement {
-  const explanation = collectorStateExplanation(status, platform, id);
-  return append(
-    el('tr'),
-    el('td', '', collectorLabel(id)),
-    el('td', TONES[status], collectorStateLabel(status)),
-    append(
-      el('td'),
-      Boolean(detail) && el('p', 'source-detail is-selectable', detail),
-      explanation !== '' && el('p', 'hint', explanation),
-    ),
-  );
+  #buildRow({ id, status, detail }: CollectorStatus, platform: string): HTMLElement {
+    const explanation = this.isDemo && status === 'disabled' ? '' : collectorStateExplanation(status, platform, id);
+    return append(
+      el('tr'),
+      el('td', '', collectorLabel(id)),
+      el('td', TONES[status], collectorStateLabel(status)),
+      append(
+        el('td'),
+        Boolean(detail) && el('p', 'source-detail is-selectable', detail),
+        explanation !== '' && el('p', 'hint', explanation),
+      ),
+    );
+  }
 }

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import { dayKeysToRange, todayKey } from '../../../../src/shared/i18n/formatters.js';
 import { PageStage } from '../../../support/pages.js';
-import { STATUS, trackerAnswers } from '../../../support/trackerAnswers.js';
+import { BOOTSTRAP, STATUS, trackerAnswers } from '../../../support/trackerAnswers.js';
 import { DATA_INFO, openData } from '../../dataPage.js';
 import { focus, focusedKey, press, textOf } from '../../pairingPage.js';
 import { click, enter } from '../../settingsPage.js';
@@ -62,6 +62,20 @@ test('a deletion counts, asks, and takes exactly the days that were typed', asyn
   await page.appears('#panel-daten .banner.is-warn');
   assert.deepEqual(counted.at(-1), { scope: 'range', notes: true, ...dayKeysToRange(todayKey(), todayKey()) });
   assert.equal(deleted.length, 1);
+});
+
+test('the demo does not say that its sources were switched off', async () => {
+  const demo = { anchor: todayKey(), days: [], display: { badge: true, bar: true } };
+  const collectors = [{ id: 'git', status: 'disabled', detail: 'Demo' } as const];
+  const page = await stage.open({
+    answers: trackerAnswers({
+      'tracker:bootstrap': { ...BOOTSTRAP, demo },
+      'tracker:data-info': { ...DATA_INFO, collectors },
+      'tracker:status': { ...STATUS, collectors },
+    }),
+  });
+  await openData(page);
+  assert.equal(await textOf(page, '.source-table tbody'), 'GitausgeschaltetDemo');
 });
 
 test('a first reading that fails can be tried again, and a pushed pause shows without disturbing anybody', async () => {
