@@ -44,11 +44,31 @@ function overviewScene(name: string, clicks: readonly string[], different: Diffe
   };
 }
 
+/** Beside the widest side pane, and in English with the longest clock ranges. */
+function narrow(scene: Scene): Scene {
+  return {
+    ...scene,
+    sizes: [{ width: 1320, height: 1400 }],
+    options: (locale) => scene.options(locale.language === 'en' ? { ...locale, formatLocale: 'en-US' } : locale),
+    prepare: async (page) => {
+      await scene.prepare?.(page);
+      await page.run(() => {
+        const widen = { key: 'ArrowLeft', shiftKey: true };
+        for (let press = 0; press < 12; press += 1) {
+          document.querySelector('.draft-splitter')?.dispatchEvent(new KeyboardEvent('keydown', widen));
+        }
+      });
+    },
+  };
+}
+
 const assistant = { 'brain:get': WITH_MODEL, 'brain:ask': answerTo, 'brain:propose': proposalFor };
 
 export const OVERVIEW_SCENES: readonly Scene[] = [
   overviewScene('ablauf', ['button.simple-log-line']),
   overviewScene('themen', [THEMEN, '.simple-trow > summary', ...ASK], assistant),
+  narrow(overviewScene('narrow-ablauf', ['.simple-fold-open'])),
+  narrow(overviewScene('narrow-themen', [THEMEN, '.simple-fold-open'])),
   overviewScene('proposal', ['[data-focus="raster:0"]', PROPOSE], assistant),
   overviewScene('folded', ['.simple-fold-open', '.simple-rules > summary', '.simple-pane-tab']),
   overviewScene('empty', [], { 'brain:get': WITH_MODEL }, (dayKey) => uiDay(dayKey)),
