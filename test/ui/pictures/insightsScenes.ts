@@ -42,6 +42,7 @@ export const INSIGHTS_SCENES: readonly Scene[] = [
   ...everyDashboard('busy', (range) => workingWeeks(range), 'last-8-weeks'),
   ...everyDashboard('three-days', (range) => workingWeeks(range, shiftDayKey(todayKey(), -2))),
   insightsScene('fortnight', (range) => workingWeeks(range)),
+  { ...insightsScene('zoomed', (range) => workingWeeks(range)), sizes: [{ width: 911, height: 700 }] },
   insightsScene('nothing', nothing),
   insightsScene('nothing-sources', nothing, 'last-14', 'datenbasis'),
   insightsScene('failed-day', withFailedDay, 'last-week', 'datenbasis'),
