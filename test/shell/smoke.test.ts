@@ -371,6 +371,25 @@ test('as on macOS: a link of the user that lands in our browser is passed on, an
   assert.deepEqual(links, ['https://link.example/a?b']);
 });
 
+test('a browser that cannot start leaves the window to the next', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const tools = toolFolder(t);
+  const real = `PATH='${process.env['PATH']}' exec ${findBrowsers()[0]} "$@"`;
+  // No other browser is found; `toolFolder` puts the path back.
+  process.env['PATH'] = tools.path;
+  const outcome = () =>
+    new Promise((resolve) => {
+      const window = open(shell);
+      window.on('gone', resolve);
+      window.on('firstPaint', () => resolve('drawn'));
+    });
+
+  tools.write('chromium', 'exit 21');
+  assert.match(String(await outcome()), /exit code 21$/);
+  tools.write('vivaldi', real);
+  assert.equal(await outcome(), 'drawn');
+});
+
 const POLICIES = '/etc/chromium/policies/managed';
 const skip =
   spawnSync('unshare', ['--mount', 'test', '-d', '/etc/chromium']).status !== 0 &&

@@ -28,7 +28,7 @@ export interface PageFate {
   closed(): void;
 }
 
-/** A browser opened nothing and was ended. Whoever asks again gets the next one that is installed. */
+/** A browser opened nothing. Whoever asks again gets the next one that is installed. */
 export class TryNextBrowser extends Error {}
 
 interface Expected {
@@ -122,14 +122,13 @@ export class BrowserHost {
       }
       const outcome = await Promise.race([
         attached,
-        running.process.gone.then((gone) => {
-          if (gone.reason === 'clean-exit') return null;
-          throw new Error(`the browser could not start: ${gone.reason}, exit code ${gone.exitCode}`);
-        }),
+        running.process.gone,
         wait(OPEN_TIMEOUT_MS, 'nothing' as const, { signal: late.signal }),
       ]);
-      if (outcome !== 'nothing') return outcome;
-      throw running.pages.size === 0 ? this.#passOver(running) : new Error('the browser opened no window');
+      if (outcome === 'nothing') throw this.#failure(running, 'the browser opened no window', NO_BROWSER_SERVES);
+      if (!('reason' in outcome)) return outcome;
+      if (outcome.reason === 'clean-exit') return null;
+      throw this.#failure(running, `the browser could not start: ${outcome.reason}, exit code ${outcome.exitCode}`);
     } finally {
       process.off('exit', killUnproven);
       late.abort();
@@ -137,15 +136,16 @@ export class BrowserHost {
     }
   }
 
-  /** Ends a browser that opened nothing, and answers what that means for the window. */
-  #passOver({ process, setup }: Running): Error {
+  /** Ends a browser that has never opened a page, and answers what the failure means for the window. */
+  #failure({ process, setup, pages }: Running, what: string, whatOfAll = what): Error {
+    if (pages.size > 0) return new Error(what);
     process.kill();
     this.#hangUp();
     this.#passedOver.add(setup.program);
     if (this.#nextSetup(setup.headless)) return new TryNextBrowser();
     // It may only have been slow: the next window asks them all again.
     this.#passedOver.clear();
-    return new Error(NO_BROWSER_SERVES);
+    return new Error(whatOfAll);
   }
 
   #nextSetup(headless: boolean): BrowserSetup | undefined {
