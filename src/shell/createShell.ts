@@ -3,7 +3,7 @@ import { nameLocale } from '../shared/i18n/texts.js';
 import { BrowserHost } from './browser/browserHost.js';
 import { BrowserWindows } from './browser/browserWindows.js';
 import { ChannelRegistry } from './browser/channels.js';
-import { findBrowsers } from './browser/findBrowsers.js';
+import { findBrowsers, profileOfSnap } from './browser/findBrowsers.js';
 import type { NativeWindows, WindowSystem } from './browser/nativeWindows.js';
 import { PageFolder } from './browser/pageFolder.js';
 import type { DesktopShell, Rect, ShellScreen, SystemDesktop } from './contract.js';
@@ -25,14 +25,19 @@ export function createShell(createDesktop: CreateDesktop = createOwnDesktop): De
 
   const host = new BrowserHost(
     (headless) =>
-      findBrowsers().map((program) => ({
-        program,
-        profile: path.join(app.path('userData'), PROFILE_FOLDER),
-        headless,
-        language: nameLocale(),
-        scaleFactor: app.scaleFactor,
-        crashDumps: app.crashDumps,
-      })),
+      findBrowsers().map((program) => {
+        const userData = app.path('userData');
+        const elsewhere = profileOfSnap(program, userData);
+        return {
+          program,
+          profile: elsewhere ?? path.join(userData, PROFILE_FOLDER),
+          headless,
+          language: nameLocale(),
+          scaleFactor: app.scaleFactor,
+          // Whoever cannot write a profile there cannot write dumps there either.
+          crashDumps: elsewhere === null ? app.crashDumps : null,
+        };
+      }),
     (gone) => app.tellHelperGone(gone),
     system.passOnLink,
   );

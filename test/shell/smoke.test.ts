@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { spawn, spawnSync } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
-import { readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, statSync, symlinkSync } from 'node:fs';
+import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -371,12 +372,21 @@ test('as on macOS: a link of the user that lands in our browser is passed on, an
   assert.deepEqual(links, ['https://link.example/a?b']);
 });
 
-test('a browser that cannot start leaves the window to the next', async (t) => {
+test('a browser that cannot start leaves the window to the next, also among snaps', async (t) => {
   const shell = await startShell(t, privateDesktop);
+  const home = tempFolder(t);
+  const userData = path.join(home, '.config', 'novlet');
+  mkdirSync(userData, { recursive: true });
+  shell.app.setUserData(userData);
   const tools = toolFolder(t);
-  const real = `PATH='${process.env['PATH']}' exec ${findBrowsers()[0]} "$@"`;
-  // No other browser is found; `toolFolder` puts the path back.
-  process.env['PATH'] = tools.path;
+  const snaps = path.join(tools.path, 'snap', 'bin');
+  mkdirSync(snaps, { recursive: true });
+  const snap = tools.write(
+    'snap-run',
+    `case "$0 $*" in */chromium\\ *|*/.config/*) exit 21;; esac
+    PATH='${process.env['PATH']}' exec ${findBrowsers()[0]} "$@"`,
+  );
+  setEnvironment(t, { HOME: home, PATH: snaps });
   const outcome = () =>
     new Promise((resolve) => {
       const window = open(shell);
@@ -384,10 +394,11 @@ test('a browser that cannot start leaves the window to the next', async (t) => {
       window.on('firstPaint', () => resolve('drawn'));
     });
 
-  tools.write('chromium', 'exit 21');
+  symlinkSync(snap, path.join(snaps, 'chromium'));
   assert.match(String(await outcome()), /exit code 21$/);
-  tools.write('vivaldi', real);
+  symlinkSync(snap, path.join(snaps, 'vivaldi'));
   assert.equal(await outcome(), 'drawn');
+  assert.equal(statSync(path.join(home, 'snap', 'vivaldi', 'common', 'novlet')).mode & 0o777, 0o700);
 });
 
 const POLICIES = '/etc/chromium/policies/managed';

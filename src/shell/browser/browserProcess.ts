@@ -91,7 +91,7 @@ function launch(setup: BrowserSetup, page: string | null, stderr: 'pipe' | 'igno
 function writePreferences(profile: string): void {
   const file = path.join(profile, 'Default', 'Preferences');
   if (existsSync(file)) return;
-  mkdirSync(path.dirname(file), { recursive: true });
+  mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(PREFERENCES));
 }
 

@@ -1,4 +1,5 @@
 import { accessSync, constants, realpathSync, statSync } from 'node:fs';
+import os from 'node:os';
 import path from 'node:path';
 
 const NAMES = [
@@ -20,14 +21,24 @@ const MAC_PLACES = [
   '/Applications/Chromium.app/Contents/MacOS/Chromium',
 ];
 
+/** All snaps are links to one program, which goes by the name of the link. */
+const SNAP = /\/snap\/bin\/([^/.]+)/;
+
 /** The installed browsers that can draw the windows, the preferred one first; `NOVLET_BROWSER` names one in their place. */
 export function findBrowsers(env: NodeJS.ProcessEnv = process.env, platform = process.platform): string[] {
   const named = env['NOVLET_BROWSER'];
   if (named) return [named];
   const found = placesOf(env, platform).filter(isProgram);
   // One browser often has several names.
-  const files = found.map((place) => realpathSync(place));
+  const files = found.map((place) => (SNAP.test(place) ? place : realpathSync(place)));
   return found.filter((_, index) => files.indexOf(files[index] ?? '') === index);
+}
+
+/** Where a browser keeps its profile that may not write into the data folder: a snap is kept out of hidden folders. */
+export function profileOfSnap(program: string, userData: string): string | null {
+  const name = SNAP.exec(program)?.[1];
+  if (name === undefined || !userData.includes('/.')) return null;
+  return path.join(os.homedir(), 'snap', name, 'common', path.basename(userData));
 }
 
 function placesOf(env: NodeJS.ProcessEnv, platform: NodeJS.Platform): string[] {
