@@ -2,7 +2,7 @@
 // time, waits until it records and has opened its window, asks it to quit and reads what it left behind.
 import assert from 'node:assert/strict';
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { privateSession } from './privateSession.mjs';
@@ -56,6 +56,10 @@ await until('it told of its start', () => / INFO {2}start /.test(readLog()));
 await until('it recorded', () => rowsOf('computer.active').length === 1);
 await until('it heard of the second start', () => / INFO {2}second-instance/.test(readLog()));
 await until('it opened its window', () => existsSync(path.join(userData, 'browser')));
+// An update replaces the build underneath it.
+rmSync(path.join(ROOT, 'dist', '.built'));
+const updated = spawnSync(process.execPath, start, { cwd: ROOT, env, encoding: 'utf8', timeout: 60_000 });
+assert.match(updated.stderr, /^Built the program\.\nAn earlier build is still running/m);
 
 program.kill('SIGTERM');
 assert.equal(await Promise.race([ended, wait(QUIT_LIMIT_MS, 'still running')]), 0, 'exit code after a quit');

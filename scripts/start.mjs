@@ -4,8 +4,18 @@ import { pathToFileURL } from 'node:url';
 import { buildIfStale } from './build.mjs';
 import { prepareToRun, ROOT } from './setup.mjs';
 
+/** While the program is still loaded, it ends well only when it has handed over to one that runs. */
+function tellOfEarlierBuild(code) {
+  if (code !== 0) return;
+  process.stderr.write('An earlier build is still running; quit it in its tray menu and start again.\n');
+}
+
 await prepareToRun();
-if (await buildIfStale()) process.stderr.write('Built the program.\n');
+if (await buildIfStale()) {
+  process.stderr.write('Built the program.\n');
+  process.once('exit', tellOfEarlierBuild);
+}
 const entry = path.join(ROOT, 'dist', 'main', 'main.js');
 process.argv[1] = entry;
 await import(pathToFileURL(entry).href);
+process.off('exit', tellOfEarlierBuild);
