@@ -322,8 +322,11 @@ export type MenuItem =
 export interface ShellTray {
   /** Puts an icon into the tray; `onOpen` hears its double click, or the click that stands for one. */
   create(icon: Icon, onOpen: () => void): TrayIcon;
-  /** True on a desktop that shows windows but no tray icons: there a program in the tray is found by nobody. */
-  isMissing(): Promise<boolean>;
+  /**
+   * True on a desktop that shows windows but no tray icons: there a program in the tray is found by nobody. Null without
+   * a display, which shows neither.
+   */
+  isMissing(): Promise<boolean | null>;
 }
 
 export interface TrayIcon {

@@ -49,8 +49,8 @@ export class LinuxTray implements ShellTray {
     this.#bus = sessionBus;
   }
 
-  async isMissing(): Promise<boolean> {
-    if (!process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY']) return false;
+  async isMissing(): Promise<boolean | null> {
+    if (!process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY']) return null;
     const bus = this.#bus;
     if (!bus) return true;
     const { promise, resolve } = Promise.withResolvers<string | null>();

@@ -88,7 +88,7 @@ test('a desktop that starts late or again gets the icon, its tooltip and its dou
 test('a tray is missed on a desktop without one, not where there is no desktop', async (t) => {
   const { tray, host } = await fixture(t);
   setEnvironment(t, { DISPLAY: undefined, WAYLAND_DISPLAY: undefined });
-  assert.equal(await tray.isMissing(), false);
+  assert.equal(await tray.isMissing(), null);
   process.env['DISPLAY'] = ':99';
   assert.equal(await tray.isMissing(), true);
   tray.create({ png: [] }, () => {});
