@@ -1,10 +1,12 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { errorText } from '../../shared/base/text.js';
 import type { AutostartState } from '../../shared/bridge/status.js';
 import { t } from '../../shared/i18n/texts.js';
 import type { ShellLoginItem, StartCommand } from '../../shell/contract.js';
+import { parseDevProfile } from '../commandLine.js';
 
 export const LINUX_DESKTOP_FILE_NAME = 'orvane-novlet.desktop';
 /** What earlier builds wrote. It counts as on until the next write removes it. */
@@ -33,6 +35,18 @@ export function readAutostart(setup: AutostartSetup): AutostartState {
 /** Answers what is really in place afterwards. Never throws. */
 export function writeAutostart(setup: AutostartSetup, enabled: boolean): AutostartState {
   return setup.platform === 'linux' ? writeDesktopEntry(setup, enabled) : writeLoginItem(setup, enabled);
+}
+
+/**
+ * Whether the session would start this profile's program from a place where it no longer is. Only Linux needs the
+ * question: a login item counts as off as soon as its command is not the one of this start.
+ */
+export function isAutostartLost({ platform, folder, command }: AutostartSetup): boolean {
+  const entry = platform === 'linux' && entryFiles(folder).find(isSwitchedOn);
+  if (!entry) return false;
+  const words = wordsOfExec(readFileSync(entry, 'utf8'));
+  const isOurs = isDeepStrictEqual(parseDevProfile(words), parseDevProfile(command.args));
+  return isOurs && words.some((word) => path.isAbsolute(word) && !existsSync(word));
 }
 
 function readLoginItem({ packaged, command, loginItem }: AutostartSetup): AutostartState {
@@ -73,12 +87,16 @@ function readDesktopEntry(folder: string): AutostartState {
   const file = path.join(folder, LINUX_DESKTOP_FILE_NAME);
   return {
     supported: true,
-    enabled: isSwitchedOn(file) || isSwitchedOn(path.join(folder, LEGACY_LINUX_DESKTOP_FILE_NAME)),
+    enabled: entryFiles(folder).some(isSwitchedOn),
     hint: t({
       de: `Unter Linux wird dafür ${file} geschrieben. Diese Variante ist nicht geprüft.`,
       en: `On Linux, ${file} is written for this. This variant is untested.`,
     }),
   };
+}
+
+function entryFiles(folder: string): string[] {
+  return [LINUX_DESKTOP_FILE_NAME, LEGACY_LINUX_DESKTOP_FILE_NAME].map((name) => path.join(folder, name));
 }
 
 /** How the settings of a desktop switch an entry off without removing it. */
@@ -128,4 +146,11 @@ NoDisplay=false
 function quoteForExec(argument: string): string {
   const quoted = `"${argument.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`;
   return quoted.replaceAll('\\', '\\\\').replaceAll('\n', '\\n').replaceAll('\r', '\\r');
+}
+
+function wordsOfExec(entry: string): string[] {
+  const value = /^Exec=(.*)$/m.exec(entry)?.[1] ?? '';
+  const command = value.replace(/\\(.)/g, (_, sign) => (sign === 'n' ? '\n' : sign === 'r' ? '\r' : sign));
+  const words = command.matchAll(/"((?:[^"\\]|\\.)*)"/gs);
+  return [...words].map(([, word = '']) => word.replace(/\\(.)/gs, '$1').replaceAll('%%', '%'));
 }

@@ -15,7 +15,7 @@ import type { DesktopShell } from '../../shell/contract.js';
 import type { Autostart } from '../channels/ipcContext.js';
 import { AUTOSTART_FLAG, type DevProfile, profileFlags } from '../commandLine.js';
 import { TRAY_TOOLTIP } from '../tray.js';
-import { autostartFolder, readAutostart, writeAutostart } from './autostart.js';
+import { type AutostartSetup, autostartFolder, isAutostartLost, readAutostart, writeAutostart } from './autostart.js';
 import { findCopiesOnThisMac, LegacyMacCopies } from './legacyMacCopies.js';
 import { hasMigrationFailed, migratePendrel, migrationFailureText } from './predecessor.js';
 import {
@@ -50,6 +50,7 @@ export class Installation {
   readonly isDemo: boolean;
   readonly autostart: Autostart;
   readonly legacyCopies: LegacyMacCopies;
+  readonly #autostartSetup: AutostartSetup;
   readonly #hasInstaller: boolean;
   readonly #time: BlockingTime;
   #startup: InstallerStartup = { firstRun: false, error: null };
@@ -68,6 +69,7 @@ export class Installation {
     const { executable, args } = app.startCommand();
     const command = { executable, args: [...args, ...profileFlags(profile), AUTOSTART_FLAG] };
     const setup = { platform, packaged: app.packaged, command, loginItem, folder: autostartFolder() };
+    this.#autostartSetup = setup;
     this.autostart = { read: () => readAutostart(setup), write: (enabled) => writeAutostart(setup, enabled) };
     this.legacyCopies = new LegacyMacCopies(this.#hasInstaller && platform === 'darwin', {
       find: () => findCopiesOnThisMac(app.path('exe')),
@@ -121,17 +123,19 @@ export class Installation {
     log.write(errors.length > 0 ? 'warn' : 'info', 'pendrel-migration', fields);
   }
 
-  /** Once the program runs. Only an installation switches the autostart on, so an update leaves the user's choice alone. */
+  /**
+   * Once the program runs. Only an installation switches the autostart on, so an update leaves the user's choice alone;
+   * one that was on before the program was moved stays on.
+   */
   finishStart(log: TrackerLog): void {
     const { error } = this.#startup;
     if (error !== null) log.write('warn', 'update', `the Velopack startup failed: ${error}`);
-    if (!this.isFirstRun || this.platform !== 'win32') return;
+    const isNew = this.isFirstRun && this.platform === 'win32';
+    const isLost = !this.isDemo && isAutostartLost(this.#autostartSetup);
+    if (!isNew && !isLost) return;
     const { enabled, hint } = this.autostart.write(true);
-    log.write(
-      enabled ? 'info' : 'warn',
-      'autostart',
-      formatFields({ enabled, reason: 'first run', hint: hint || null }),
-    );
+    const reason = isNew ? 'first run' : 'program moved';
+    log.write(enabled ? 'info' : 'warn', 'autostart', formatFields({ enabled, reason, hint: hint || null }));
   }
 
   createUpdateEngine(source: () => string): EngineResult {

@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFil
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
+import { NO_DEV_PROFILE } from '../../../src/main/commandLine.js';
 import {
   type AutostartSetup,
   autostartFolder,
@@ -12,6 +13,7 @@ import {
   writeAutostart,
 } from '../../../src/main/install/autostart.js';
 import { FakeShell } from '../../../src/shell/fake/fakeShell.js';
+import { setEnvironment } from '../../shell/linux/privateBus.js';
 import { tempFolder } from '../../support/tempFolder.js';
 import { installedCopy } from '../installedCopy.js';
 import { install, MAIN } from '../realProgram.js';
@@ -46,6 +48,33 @@ test('the entry starts the program, with the profile that wrote it and without a
   }
   program.kill('SIGKILL');
   await ended;
+});
+
+test('an entry follows the program that was moved, but neither another copy nor another profile', (t) => {
+  const home = tempFolder(t);
+  setEnvironment(t, { XDG_CONFIG_HOME: home });
+  const [before, after] = ['before', 'after'].map((name) => path.join(home, `${name} 100% "a" \`b\` $c\\d\ne`)) as [
+    string,
+    string,
+  ];
+  const start = (script: string, profile = NO_DEV_PROFILE) => {
+    const shell = new FakeShell();
+    shell.app.entryScript = script;
+    const { installation, log } = installedCopy(t, { shell, profile });
+    installation.finishStart(log);
+    return installation;
+  };
+  const isOf = (script: string) => execLine(path.join(home, 'autostart')).includes(path.basename(script).slice(0, 5));
+
+  writeFileSync(before, '');
+  start(before).autostart.write(true);
+  start(after);
+  assert.ok(isOf(before));
+  renameSync(before, after);
+  start(after, { kind: 'name', name: 'work' });
+  assert.ok(isOf(before));
+  start(after);
+  assert.ok(isOf(after));
 });
 
 test('no character of a path has a meaning in the entry', (t) => {
