@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { noteExcerpt, noteSavedNotice } from '../../src/main/notifications.js';
+import { closeToTrayNotice, noteExcerpt, noteSavedNotice } from '../../src/main/notifications.js';
 import { setFormatLocale, setLanguage } from '../../src/shared/i18n/texts.js';
 import type { Note } from '../../src/shared/model/notes.js';
 
@@ -28,4 +28,12 @@ test('a saved note names itself, or the note it ended', () => {
   assert.equal(noteSavedNotice(note, null).body, '09:10 · Standup');
   const closed = { ...note, time: at - 76 * 60_000, endMs: at, text: 'Planning' };
   assert.equal(noteSavedNotice(note, closed).body, '09:10 · “Planning” ended, 1 h 16 min');
+});
+
+test('the first closing tells the way back that this desktop has', () => {
+  setLanguage('en');
+  assert.match(closeToTrayNotice('linux', false).body, /icon › Quit/);
+  const { body } = closeToTrayNotice('linux', true);
+  assert.match(body, /until you log out\. Start Novlet again/);
+  assert.doesNotMatch(body, /icon/);
 });
