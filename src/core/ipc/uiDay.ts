@@ -1,7 +1,7 @@
 import { type AgentSession, emptyModelTotals, type SessionRangeUsage } from '../../shared/agents/session.js';
 import type { DayAgentUsage, UiAgentSession, UiDay, UiNote } from '../../shared/bridge/day.js';
 import type { MsRange } from '../../shared/bridge/trackerApi.js';
-import type { SourceLabels } from '../../shared/config/recordingSetup.js';
+import type { RecordingSetup, SourceLabels } from '../../shared/config/recordingSetup.js';
 import type { TrackerConfig } from '../../shared/config/schema.js';
 import { sourceIdsOf } from '../../shared/day/daySources.js';
 import type { Note } from '../../shared/model/notes.js';
@@ -91,11 +91,15 @@ export async function completeDay(input: DayInput, read: DayRead): Promise<UiDay
     includeFolders,
     remoteFolders,
     colours,
-    ...(recordingSetup !== undefined && { recordingSetup }),
+    ...(recordingSetup !== undefined && { recordingSetup: setupHere(recordingSetup, runtime) }),
     truncated,
     nowMs: now(),
     notes: notes.map(toUiNote),
   };
+}
+
+function setupHere(setup: RecordingSetup, { seesWindows }: TrackerRuntime): RecordingSetup {
+  return setup.windows === 'on' && !seesWindows ? { ...setup, windows: 'unsupported' } : setup;
 }
 
 /** Undefined when it cannot be computed: the rest of the day is worth showing without it. */

@@ -7,7 +7,8 @@ export type FolderSourceState = SwitchState | 'noFolder';
 
 /** Which sources record: tells the day view why a track is empty. */
 export interface RecordingSetup {
-  readonly windows: SwitchState;
+  /** `unsupported`: on, but this system tells no program which window is in front. */
+  readonly windows: SwitchState | 'unsupported';
   readonly windowTitles: boolean;
   readonly files: FolderSourceState;
   readonly git: FolderSourceState;

@@ -1,4 +1,5 @@
 import type { RecordingSetup } from '../config/recordingSetup.js';
+import { collectorStateExplanation, collectorStateLabel } from '../i18n/formatters.js';
 import { type BilingualText, t, tf } from '../i18n/texts.js';
 
 /** What an empty track or panel section says instead of staying blank. */
@@ -20,6 +21,8 @@ export interface HintContext {
   readonly today: boolean;
   /** The note shortcut as the window writes it; empty for none. */
   readonly noteShortcut: string;
+  /** The platform id of the main process. */
+  readonly platform: string;
 }
 
 type RecordedSource = 'windows' | 'files' | 'git' | 'claude' | 'wifi';
@@ -156,6 +159,8 @@ export function emptyHint(
   context: HintContext,
 ): EmptyHint {
   if (source === 'notes') return notesHint(context.noteShortcut);
+  const isAboutWindows = source === 'windows' || source === 'windowTitles';
+  if (isAboutWindows && context.today && setup?.windows === 'unsupported') return unseenWindowsHint(context.platform);
   if (source === 'windowTitles') return windowTitlesHint(setup, context.today);
   return recordedHint(source, setup, context.today);
 }
@@ -182,6 +187,17 @@ function recordedHint(source: RecordedSource, setup: RecordingSetup | null | und
     };
   }
   return plainHint(state, hints[state]);
+}
+
+/** Today none will come. An earlier day may have been spent in a session that tells. */
+function unseenWindowsHint(platform: string): EmptyHint {
+  return {
+    state: 'none',
+    short: collectorStateLabel('unsupported'),
+    text: collectorStateExplanation('unsupported', platform, 'windows'),
+    settingsSection: null,
+    actionLabel: null,
+  };
 }
 
 /** Titles come with the windows: where those are off, that is the reason to name. */
@@ -228,7 +244,7 @@ function plainHint(state: 'waiting' | 'none', { short, text }: PlainHint): Empty
   return { state, short: t(short), text: t(text), settingsSection: null, actionLabel: null };
 }
 
-function stateOf(setting: 'on' | 'off' | 'noFolder' | undefined, today: boolean): EmptyHint['state'] {
+function stateOf(setting: RecordingSetup[RecordedSource] | undefined, today: boolean): EmptyHint['state'] {
   if (setting === 'off' || setting === 'noFolder') return setting;
   return setting === 'on' && today ? 'waiting' : 'none';
 }

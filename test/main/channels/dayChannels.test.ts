@@ -54,6 +54,12 @@ test('a day is answered with everything on it, and told from an unchanged one by
   assert.notEqual((await ask('tracker:day', DAY)).version, changed.version);
 });
 
+test('a day says when this system hides its windows', async (t) => {
+  const { ask, machine } = await openWindow(t);
+  machine.windowStatus = { status: 'unsupported' };
+  assert.equal((await ask('tracker:day', DAY)).recordingSetup?.windows, 'unsupported');
+});
+
 test('a day without its usage is shown all the same, and computed again', async (t) => {
   const { ask, host } = await openWindow(t);
   const reports = t.mock.method(runtimeOf(host), 'agentUsageReports', () => {

@@ -26,16 +26,19 @@ test('an empty track says why, and where a setting would change it', () => {
     ['windowTitles', { windows: 'off', windowTitles: false }, true, 'off', 'aus', 'windows'],
     ['windowTitles', { windowTitles: false }, false, 'off', 'ohne Titel', 'windows'],
     ['windowTitles', {}, true, 'waiting', 'noch nichts', null],
+    ['windows', { windows: 'unsupported' }, true, 'none', 'nicht unterstützt', null],
+    ['windowTitles', { windows: 'unsupported' }, true, 'none', 'nicht unterstützt', null],
+    ['windows', { windows: 'unsupported' }, false, 'none', 'keine Fenster', null],
     ['notes', { windows: 'off' }, true, 'none', 'keine Notizen', null],
   ];
   for (const [source, setup, today, state, short, settingsSection] of cases) {
-    const hint = emptyHint(source, setup && { ...ALL_ON, ...setup }, { today, noteShortcut: '' });
+    const hint = emptyHint(source, setup && { ...ALL_ON, ...setup }, { today, noteShortcut: '', platform: 'linux' });
     assert.deepEqual([hint.state, hint.short, hint.settingsSection], [state, short, settingsSection]);
     assert.equal(hint.actionLabel === null, settingsSection === null);
   }
 });
 
 test('the notes hint names the shortcut when there is one', () => {
-  const { text } = emptyHint('notes', ALL_ON, { today: true, noteShortcut: 'Strg+Alt+N' });
+  const { text } = emptyHint('notes', ALL_ON, { today: true, noteShortcut: 'Strg+Alt+N', platform: 'linux' });
   assert.match(text, /Mit Strg\+Alt\+N hältst du/);
 });

@@ -71,6 +71,11 @@ export const DAY_SCENES: readonly Scene[] = [
   dayScene('growing', (dayKey) => fullDay(dayKey, '14:20')),
   dayScene('clock-change', (dayKey) => fullDay(dayKey), '2026-10-25'),
   dayScene('quiet', (dayKey) => uiDay(dayKey, { nowMs: Date.now() })),
+  dayScene('wayland', (dayKey) => {
+    const day = uiDay(dayKey, { nowMs: Date.now() });
+    const setup = day.recordingSetup;
+    return { ...day, ...(setup && { recordingSetup: { ...setup, windows: 'unsupported' } }) };
+  }),
   dayScene('off', (dayKey) => {
     const day = uiDay(dayKey, { truncated: true });
     const recordingSetup = {

@@ -55,7 +55,7 @@ export class DayView implements DayViewHost {
   onRendered: ((result: RenderResult) => void) | null = null;
   onOpenTab: DayViewHost['onOpenTab'] = null;
   onOpenSettings: DayViewHost['onOpenSettings'] = null;
-  /** The platform id of the main process, for the spelling of the note shortcut. */
+  /** The platform id of the main process. */
   platform = '';
 
   mode: DayMode = readDayMode();
@@ -213,6 +213,7 @@ export class DayView implements DayViewHost {
     return emptyHint(source, setup, {
       today: this.day !== null && isLiveDay(this.day),
       noteShortcut: formatAccelerator(setup?.noteShortcut ?? '', this.platform),
+      platform: this.platform,
     });
   }
 
