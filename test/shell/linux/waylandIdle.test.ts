@@ -45,28 +45,33 @@ async function compositor(t: TestContext, offers: readonly Buffer[]): Promise<{ 
   return { client };
 }
 
-test('the compositor tells when the user pauses and comes back', async (t) => {
-  const offers = [offer(11, 'wl_compositor', 5), offer(12, 'wl_seat', 8), offer(13, 'ext_idle_notifier_v1', 2)];
-  const { client } = await compositor(t, offers);
-  const pauses = new EventEmitter();
-  const stop = await watchPauses(5_000, (paused) => pauses.emit('pause', paused));
-  assert.ok(stop);
-  const socket = await client;
-  // Object 5, request 2 of 20 bytes: a new object 6, 5,000 ms, the seat 4.
-  const wanted = Buffer.from('0500000002001400060000008813000004000000', 'hex');
-  let requests = Buffer.alloc(0);
-  while (!requests.subarray(-wanted.length).equals(wanted)) {
-    requests = Buffer.concat([requests, (await once(socket, 'data'))[0]]);
-  }
-  const both = Buffer.concat([message(NOTIFICATION, IDLED), message(NOTIFICATION, RESUMED)]);
-  const begin = once(pauses, 'pause');
-  socket.write(both.subarray(0, 11));
-  assert.deepEqual(await begin, [true]);
-  const end = once(pauses, 'pause');
-  socket.write(both.subarray(11));
-  assert.deepEqual(await end, [false]);
-  stop();
-});
+// Request 2 or 0 of object 5, in 20 bytes: a new object 6, and 5,000 ms and the seat 4 in either order.
+for (const [notifier, request] of [
+  ['ext_idle_notifier_v1', '0500000002001400060000008813000004000000'],
+  ['org_kde_kwin_idle', '0500000000001400060000000400000088130000'],
+] as const) {
+  test(`${notifier} tells when the user pauses and comes back`, async (t) => {
+    const offers = [offer(11, 'wl_compositor', 5), offer(12, 'wl_seat', 8), offer(13, notifier, 2)];
+    const { client } = await compositor(t, offers);
+    const pauses = new EventEmitter();
+    const stop = await watchPauses(5_000, (paused) => pauses.emit('pause', paused));
+    assert.ok(stop);
+    const socket = await client;
+    const wanted = Buffer.from(request, 'hex');
+    let requests = Buffer.alloc(0);
+    while (!requests.subarray(-wanted.length).equals(wanted)) {
+      requests = Buffer.concat([requests, (await once(socket, 'data'))[0]]);
+    }
+    const both = Buffer.concat([message(NOTIFICATION, IDLED), message(NOTIFICATION, RESUMED)]);
+    const begin = once(pauses, 'pause');
+    socket.write(both.subarray(0, 11));
+    assert.deepEqual(await begin, [true]);
+    const end = once(pauses, 'pause');
+    socket.write(both.subarray(11));
+    assert.deepEqual(await end, [false]);
+    stop();
+  });
+}
 
 test('a compositor without idle times is no source', async (t) => {
   await compositor(t, [offer(12, 'wl_seat', 8)]);
