@@ -89,7 +89,7 @@ printFigure('Round trip over the bridge', Math.min(...ours.map((each) => each.ca
 
 // Started by hand, it would open its window: this desktop has no tray.
 const program = spawn(process.execPath, [fileHere('../src/main/main.js'), AUTOSTART_FLAG], {
-  env: { ...process.env, HOME: folder, XDG_CONFIG_HOME: folder },
+  env: { ...process.env, HOME: folder, XDG_CONFIG_HOME: folder, XDG_DATA_HOME: folder },
   stdio: 'ignore',
 });
 /** Time on a core so far, in clock ticks: the 14th and 15th field, counted behind the name of the program. */

@@ -27,6 +27,7 @@ export async function privateSession(name) {
     ...process.env,
     HOME: home,
     XDG_CONFIG_HOME: path.join(home, 'config'),
+    XDG_DATA_HOME: path.join(home, 'data'),
     DISPLAY: `:${display}`,
     DBUS_SESSION_BUS_ADDRESS: bus,
   };

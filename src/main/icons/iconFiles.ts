@@ -1,13 +1,15 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Icon } from '../../shell/contract.js';
 import { brandMarkIco } from './ico.js';
 import { brandMarkPng } from './png.js';
 
 const ICON_FILE_NAME = 'brand-mark.ico';
+const MENU_ICON_FILE_NAME = 'brand-mark.png';
 /** Every system draws its tray at 16 logical pixels. */
 const TRAY_ICON_SIZE = 16;
 const WINDOW_ICON_SIZE = 32;
+const MENU_ICON_SIZE = 256;
 
 export function trayIcon(userDataPath: string, platform: NodeJS.Platform): Icon {
   if (platform === 'darwin') return { ...bitmaps(TRAY_ICON_SIZE, true), template: true };
@@ -31,6 +33,13 @@ export function windowIconPath(userDataPath: string, platform: NodeJS.Platform):
     // The bitmaps serve as well, only less sharp at odd display scalings.
     return null;
   }
+}
+
+/** The picture file that Linux desktops show beside the program's name. Drawn once: at this size it takes a while. */
+export function menuIconPath(userDataPath: string): string {
+  const file = path.join(userDataPath, MENU_ICON_FILE_NAME);
+  if (!existsSync(file)) writeFileSync(file, brandMarkPng(MENU_ICON_SIZE));
+  return file;
 }
 
 function withIconFile(icon: Icon, userDataPath: string, platform: NodeJS.Platform): Icon {

@@ -7,6 +7,7 @@ import type { AutostartState } from '../../shared/bridge/status.js';
 import { t } from '../../shared/i18n/texts.js';
 import type { ShellLoginItem, StartCommand } from '../../shell/contract.js';
 import { parseDevProfile } from '../commandLine.js';
+import { desktopFile, wordsOfExec } from './desktopFile.js';
 
 export const LINUX_DESKTOP_FILE_NAME = 'orvane-novlet.desktop';
 /** What earlier builds wrote. It counts as on until the next write removes it. */
@@ -117,7 +118,7 @@ function writeDesktopEntry({ folder, command }: AutostartSetup, enabled: boolean
   try {
     if (enabled) {
       mkdirSync(folder, { recursive: true });
-      writeFileSync(file, desktopEntry(command), { mode: 0o644 });
+      writeFileSync(file, desktopFile(command, COMMENT, SWITCHED_ON), { mode: 0o644 });
     } else {
       rmSync(file, { force: true });
     }
@@ -129,28 +130,5 @@ function writeDesktopEntry({ folder, command }: AutostartSetup, enabled: boolean
   }
 }
 
-function desktopEntry({ executable, args }: StartCommand): string {
-  return `[Desktop Entry]
-Type=Application
-Version=1.0
-Name=Orvane Novlet
-Comment=Zeichnet Arbeitssignale lokal auf und stellt sie dem Orvane-Kalender bereit.
-Exec=${[executable, ...args].map(quoteForExec).join(' ')}
-Terminal=false
-X-GNOME-Autostart-enabled=true
-NoDisplay=false
-`;
-}
-
-/** The line is read twice: as a value of the file, which has escapes of its own, and then as a command. */
-function quoteForExec(argument: string): string {
-  const quoted = `"${argument.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`;
-  return quoted.replaceAll('\\', '\\\\').replaceAll('\n', '\\n').replaceAll('\r', '\\r');
-}
-
-function wordsOfExec(entry: string): string[] {
-  const value = /^Exec=(.*)$/m.exec(entry)?.[1] ?? '';
-  const command = value.replace(/\\(.)/g, (_, sign) => (sign === 'n' ? '\n' : sign === 'r' ? '\r' : sign));
-  const words = command.matchAll(/"((?:[^"\\]|\\.)*)"/gs);
-  return [...words].map(([, word = '']) => word.replace(/\\(.)/gs, '$1').replaceAll('%%', '%'));
-}
+const COMMENT = 'Zeichnet Arbeitssignale lokal auf und stellt sie dem Orvane-Kalender bereit.';
+const SWITCHED_ON = ['X-GNOME-Autostart-enabled=true', 'NoDisplay=false'];

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { formatFields } from '../../core/log/logFields.js';
 import { TRACKER_LOG_FILE_NAME, TrackerLog } from '../../core/log/processLog.js';
+import { describeError } from '../../core/log/redactPaths.js';
 import { NOTHING_MIGRATED } from '../../core/update/pendrelMigration.js';
 import { acquireInstanceLock, type InstanceLock } from '../../core/update/takeover.js';
 import {
@@ -11,12 +12,14 @@ import {
 } from '../../core/update/uninstall.js';
 import { blockingSleep } from '../../shared/base/blockingSleep.js';
 import { resolveLanguage, setLanguage, t } from '../../shared/i18n/texts.js';
-import type { DesktopShell } from '../../shell/contract.js';
+import type { DesktopShell, StartCommand } from '../../shell/contract.js';
 import type { Autostart } from '../channels/ipcContext.js';
 import { AUTOSTART_FLAG, type DevProfile, profileFlags } from '../commandLine.js';
+import { menuIconPath } from '../icons/iconFiles.js';
 import { TRAY_TOOLTIP } from '../tray.js';
 import { type AutostartSetup, autostartFolder, isAutostartLost, readAutostart, writeAutostart } from './autostart.js';
 import { findCopiesOnThisMac, LegacyMacCopies } from './legacyMacCopies.js';
+import { applicationsFolder, writeMenuEntry } from './menuEntry.js';
 import { hasMigrationFailed, migratePendrel, migrationFailureText } from './predecessor.js';
 import {
   createVelopackEngine,
@@ -52,6 +55,8 @@ export class Installation {
   readonly legacyCopies: LegacyMacCopies;
   readonly #autostartSetup: AutostartSetup;
   readonly #hasInstaller: boolean;
+  /** Starts this copy with its profile, as the user would. */
+  readonly #command: StartCommand;
   readonly #time: BlockingTime;
   #startup: InstallerStartup = { firstRun: false, error: null };
   #migration = NOTHING_MIGRATED;
@@ -67,7 +72,8 @@ export class Installation {
     this.#time = time;
 
     const { executable, args } = app.startCommand();
-    const command = { executable, args: [...args, ...profileFlags(profile), AUTOSTART_FLAG] };
+    this.#command = { executable, args: [...args, ...profileFlags(profile)] };
+    const command = { executable, args: [...this.#command.args, AUTOSTART_FLAG] };
     const setup = { platform, packaged: app.packaged, command, loginItem, folder: autostartFolder() };
     this.#autostartSetup = setup;
     this.autostart = { read: () => readAutostart(setup), write: (enabled) => writeAutostart(setup, enabled) };
@@ -121,6 +127,17 @@ export class Installation {
     if (uninstall === 'none' && data === 'none') return;
     const fields = formatFields({ uninstall, data, errors: errors.join('; ') || null });
     log.write(errors.length > 0 ? 'warn' : 'info', 'pendrel-migration', fields);
+  }
+
+  /** On Linux, and before the shell is ready: that is when the desktop looks who we are. */
+  enterMenu(log: TrackerLog): void {
+    if (this.isDemo || this.platform !== 'linux') return;
+    const { app } = this.options.shell;
+    try {
+      writeMenuEntry(applicationsFolder(), this.#command, menuIconPath(app.path('userData')));
+    } catch (error) {
+      log.write('warn', 'menu-entry', describeError(error));
+    }
   }
 
   /**

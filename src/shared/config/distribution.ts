@@ -16,5 +16,8 @@ export const PENDREL_PACK_ID = 'OrvanePendrel';
 /** By this the task bar and the notifications of Windows know the program. */
 export const WINDOWS_APPLICATION_ID = 'example.orvane.novlet';
 
+/** The name of the desktop file on Linux. The keys that a user has granted hang on it, so it never changes. */
+export const LINUX_APPLICATION_ID = 'example.orvane.novlet';
+
 /** The same since the first Mac build. */
 export const MAC_BUNDLE_ID = 'example.orvane.novlet';
