@@ -8,6 +8,8 @@ const MONITOR: BusObject = {
 };
 /** Pauses shorter than this count as input: the desktop need not report every one of them. */
 const SHORTEST_PAUSE_MS = 5_000;
+/** At a busy login the desktop may take its time. An answer given up would be missing for the whole session. */
+const NO_TIMEOUT = 0;
 
 /**
  * The user's last input where no program sees the keys. The desktop tells when a pause begins and when it ends, so
@@ -18,7 +20,7 @@ export class IdleService {
   #pauseSinceMs: number | null = null;
   #stop = (): void => {};
 
-  /** Null where the desktop has no such service. */
+  /** Null where the desktop has no such service. Settles when the desktop has answered, however long that takes. */
   static async on(sessionBus: Bus): Promise<IdleService | null> {
     const idle = new IdleService();
     return (await idle.#followMonitor(sessionBus)) || (await idle.#followCompositor()) ? idle : null;
@@ -33,13 +35,15 @@ export class IdleService {
   }
 
   async #followMonitor(sessionBus: Bus): Promise<boolean> {
+    const ask = (member: string, signature = '', body: readonly unknown[] = []) =>
+      sessionBus.call<number>(MONITOR, member, signature, body, NO_TIMEOUT);
     try {
-      const idleMs = await sessionBus.call<number>(MONITOR, 'GetIdletime');
-      const pause = await sessionBus.call<number>(MONITOR, 'AddIdleWatch', 't', [SHORTEST_PAUSE_MS]);
+      const idleMs = await ask('GetIdletime');
+      const pause = await ask('AddIdleWatch', 't', [SHORTEST_PAUSE_MS]);
       let input: number | null = null;
       const awaitInput = async (sinceMs: number): Promise<void> => {
         this.#pauseSinceMs = sinceMs;
-        input = await sessionBus.call<number>(MONITOR, 'AddUserActiveWatch');
+        input = await ask('AddUserActiveWatch');
       };
       sessionBus.onSignal(MONITOR, 'WatchFired', (watch) => {
         if (watch === pause) awaitInput(Date.now() - SHORTEST_PAUSE_MS).catch(() => {});
