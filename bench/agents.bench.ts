@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, mkdirSync, mkdtempSync, openSync, rmSync, writeFileSync, writeSync } from 'node:fs';
+import { appendFileSync, closeSync, mkdirSync, mkdtempSync, openSync, rmSync, writeFileSync, writeSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
@@ -30,7 +30,7 @@ try {
   const store = SqliteStore.open(path.join(folder, 'signals.sqlite'));
   await importHistory(store, projectsDir);
   await scanUnchanged(store, projectsDir);
-  await pruneNothing(store, projectsDir);
+  await startWithHistory(store, projectsDir);
   reportUsage(store, projectsDir);
   store.close();
 } finally {
@@ -97,17 +97,18 @@ async function scanUnchanged(store: SqliteStore, projectsDir: string): Promise<v
   printRatio(what, scanMs, 'one stat of each', statMs, 4);
 }
 
-/** As at most starts: every session is looked at, and none is old enough. */
-async function pruneNothing(store: SqliteStore, projectsDir: string): Promise<void> {
+/** The retention comes first, and finds nothing at most starts. Then an agent goes on. */
+async function startWithHistory(store: SqliteStore, projectsDir: string): Promise<void> {
   const claude = new AgentCollector({ store, dir: projectsDir, source: CLAUDE_SOURCE });
-  const stallMs = await longestStallMs(() => claude.pruneBefore(beginMs));
-  printRatio(
-    `The longest stall while the retention looks at ${SESSIONS} sessions`,
-    stallMs,
-    'the 100 ms allowed',
-    100,
-    1,
-  );
+  appendFileSync(transcriptPath(projectsDir, 1), `${exchange(1, dayMs(DAYS - 1), 1, 0).join('\n')}\n`);
+  const steps = {
+    'the retention looks at': () => claude.pruneBefore(beginMs),
+    'a scan finds a new line beside': () => claude.scan(),
+  };
+  for (const [what, step] of Object.entries(steps)) {
+    const stallMs = await longestStallMs(step);
+    printRatio(`The longest stall while ${what} ${SESSIONS} sessions`, stallMs, 'the 100 ms allowed', 100, 1);
+  }
 }
 
 function reportUsage(store: SqliteStore, projectsDir: string): void {

@@ -117,6 +117,11 @@ export class AgentCollector {
     return result;
   }
 
+  /** Spares the first of the following questions a long stall. */
+  loadStates(): Promise<void> {
+    return this.#states.load();
+  }
+
   /** Every stored session with a block in the range, in the order of `compareSessions`. */
   getSessions(fromMs: number, toMs: number): AgentSession[] {
     return sessionsInRange(this.#states.reaching(fromMs, toMs), this.options, fromMs, toMs, this.#source);

@@ -3,6 +3,7 @@ import { deepFreeze } from '../../shared/model/deepFreeze.js';
 import type { SignalStore } from '../store/contract.js';
 import { keyBelow } from '../store/kvKeys.js';
 import { inStretches } from './inStretches.js';
+import { ensureSessionState } from './sessionState.js';
 import { readStoredState, sessionLastActivityMs } from './storedSessions.js';
 import type { AgentTranscriptSource } from './transcriptSource.js';
 
@@ -29,6 +30,20 @@ export class SessionStateCache {
   constructor(store: SignalStore, source: AgentTranscriptSource) {
     this.#store = store;
     this.#source = source;
+  }
+
+  /** Parses in short steps what the first `all` would parse in one go. */
+  async load(): Promise<void> {
+    if (this.#lastAnswer !== null) return;
+    const { sessionKvPrefix } = this.#source;
+    const reading = { transaction: <T>(read: () => T) => read() };
+    await inStretches(reading, this.#store.kvKeys(sessionKvPrefix), (key) => {
+      const sessionId = key.slice(sessionKvPrefix.length);
+      this.#kept ??= new Map();
+      const stored = this.#kept.has(sessionId) ? undefined : this.#store.kvGet(key);
+      if (stored !== undefined) this.#kept.set(sessionId, keep(sessionId, ensureSessionState(stored, sessionId, '')));
+    });
+    this.all();
   }
 
   all(): readonly KeptState[] {

@@ -139,7 +139,7 @@ export class TranscriptScanner {
     copies: CopiedLines,
     counts: TranscriptScanCounts,
   ): Promise<boolean> {
-    const { fs, options, source, store, tailer } = this.#deps;
+    const { fs, options, source, states, store, tailer } = this.#deps;
     const session = sessions.get(file.sessionId) ?? { accumulator: null, commits: [] };
     const former = session.accumulator;
     let formerState: SessionState | null = null;
@@ -149,10 +149,7 @@ export class TranscriptScanner {
     const addLine = (line: ParsedLine): void => {
       if (linesParsed === 0) {
         if (former !== null) formerState = ownState(former.state, file);
-        session.accumulator ??= new SessionAccumulator(
-          ownState(this.#deps.states.stored(file.sessionId), file),
-          options,
-        );
+        session.accumulator ??= new SessionAccumulator(ownState(states.stored(file.sessionId), file), options);
       }
       linesParsed += 1;
       session.accumulator?.addLine(sieve(line, session.accumulator.state), file);
@@ -166,7 +163,7 @@ export class TranscriptScanner {
           if (line === undefined) linesSkipped += 1;
           else addLine(line);
         },
-        { hold: true },
+        { hold: true, beforeLines: source.hasLineIds ? () => states.load() : undefined },
       );
       const wasReplaced = read.reset && linesParsed > 0;
       for (const line of (await reader.finish?.()) ?? []) addLine(line);

@@ -14,6 +14,8 @@ export interface AgentTranscriptSource {
   /** Key prefix of the read positions; the file's path follows. */
   readonly tailKvPrefix: KvKey;
   readonly deletedRangesKvKey: KvKey;
+  /** Its lines can be found again in a fork, which takes a look at all sessions. */
+  readonly hasLineIds?: boolean;
   /** Key prefix of what the parser has to know of each file's earlier lines; the file's path follows. */
   readonly fileKvPrefix?: KvKey;
   /** Lists the transcripts below the folder. A folder that cannot be listed becomes a text in `errors`. */

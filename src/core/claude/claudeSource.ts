@@ -23,6 +23,7 @@ export const CLAUDE_SOURCE: AgentTranscriptSource = {
   sessionKvPrefix: SESSION_KV_PREFIX,
   tailKvPrefix: TAIL_KV_PREFIX,
   deletedRangesKvKey: DELETED_RANGES_KV_KEY,
+  hasLineIds: true,
   listFiles: listClaudeTranscripts,
   openFile: () => CLAUDE_LINE_READER,
 };

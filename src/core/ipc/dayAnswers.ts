@@ -27,6 +27,9 @@ export class DayAnswers {
   }
 
   async #compute(input: DayInput, key: string): Promise<UiDay> {
+    await input.runtime.loadAgentSessions().catch(() => {
+      // The day cannot be read either, and says so.
+    });
     const read = readDay(input);
     // Each step has a turn of its own, so that the collectors never wait for their sum. What is written in between
     // makes the next request a miss.

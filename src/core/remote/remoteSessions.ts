@@ -53,15 +53,22 @@ export class RemoteSessionStates {
     return cache;
   }
 
+  async load(): Promise<void> {
+    for (const cache of this.#allCaches()) await cache.load();
+  }
+
   /** Deletes the sessions without activity since the cutoff, also of hosts that are switched off or removed. */
   async pruneBefore(cutoffMs: number): Promise<void> {
-    const caches = this.hostIds.flatMap((hostId) => AGENT_SESSION_SOURCES.map((each) => this.cacheOf(hostId, each)));
-    for (const cache of caches) await cache.pruneBefore(cutoffMs);
+    for (const cache of this.#allCaches()) await cache.pruneBefore(cutoffMs);
   }
 
   /** For a store whose sessions were changed past the caches. */
   clear(): void {
     for (const cache of this.#caches.values()) cache.clear();
+  }
+
+  #allCaches(): SessionStateCache[] {
+    return this.hostIds.flatMap((hostId) => AGENT_SESSION_SOURCES.map((source) => this.cacheOf(hostId, source)));
   }
 }
 

@@ -44,6 +44,13 @@ export class AgentQueries {
     this.#options = options;
   }
 
+  /** Parses the stored sessions in short steps. Without it the first question does, and holds up everything else. */
+  async load(): Promise<void> {
+    const { agents, remoteSessions } = this.#options;
+    for (const { collector } of agents) await collector.loadStates();
+    await remoteSessions.load();
+  }
+
   /** The sessions with a block in the range, by the begin of their first block. */
   sessions(fromMs: number, toMs: number): AgentSession[] {
     const { agents, config, remoteSessions } = this.#options;

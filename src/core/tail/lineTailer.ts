@@ -60,6 +60,11 @@ export interface HeldTailReadResult extends TailReadResult {
   commitAsReset(): void;
 }
 
+export interface HeldReadOptions {
+  readonly hold: true;
+  readonly beforeLines?: (() => Promise<void>) | undefined;
+}
+
 /** Hands out the lines that were appended to files since the last call, also across restarts. */
 export class LineTailer {
   readonly #store: LineTailerOptions['store'];
@@ -151,20 +156,17 @@ export class LineTailer {
 
   /**
    * Passes every complete, non-empty line that is new to `onLine`. The position is stored after the last of them, so
-   * after a failure the same lines come again. With `hold` it waits for the `commit` of the answer.
+   * after a failure the same lines come again. With `hold` it waits for the `commit` of the answer. A file that changed
+   * is read once `beforeLines` is done.
    */
-  readNewLines(
-    filePath: string,
-    onLine: (line: string) => void,
-    options: { readonly hold: true },
-  ): Promise<HeldTailReadResult>;
+  readNewLines(filePath: string, onLine: (line: string) => void, options: HeldReadOptions): Promise<HeldTailReadResult>;
   readNewLines(filePath: string, onLine: (line: string) => void): Promise<TailReadResult>;
   async readNewLines(
     filePath: string,
     onLine: (line: string) => void,
-    options?: { readonly hold: true },
+    options?: HeldReadOptions,
   ): Promise<TailReadResult | HeldTailReadResult> {
-    const { state, ...result } = await this.#read(filePath, onLine);
+    const { state, ...result } = await this.#read(filePath, onLine, options?.beforeLines);
     if (options?.hold) {
       const store = (change: Partial<TailState>) => {
         if (!state) return;
@@ -188,6 +190,7 @@ export class LineTailer {
   async #read(
     filePath: string,
     onLine: (line: string) => void,
+    beforeLines?: () => Promise<void>,
   ): Promise<TailReadResult & { readonly state: TailState | null }> {
     const unchanged = { bytesRead: 0, lines: 0, reset: false, state: null };
     const file = await this.#fs.stat(filePath);
@@ -197,6 +200,7 @@ export class LineTailer {
     if (file.size > this.#maxFileBytes) throw new Error(`'${filePath}' is larger than ${this.#maxFileBytes} bytes`);
     const head = await this.#readHead(filePath, file.size);
     if (!head) return unchanged;
+    await beforeLines?.();
 
     const offset = previous && Number.isInteger(previous.offset) ? Math.max(0, previous.offset) : 0;
     const reset =

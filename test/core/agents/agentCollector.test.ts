@@ -241,14 +241,22 @@ test('retention drops ended sessions and the positions of files that are gone', 
   assert.deepEqual(outputTokens()[1], ['ended', 3]);
 });
 
-test('the retention leaves a session that goes on while it looks through them', async (t) => {
+test('a session that changes while all are loaded or pruned stays as it is then', async (t) => {
   const { store } = setUp(t);
-  const states = new SessionStateCache(store, CLAUDE_SOURCE);
-  const writeAt = (sessionId: string, atMs: number) =>
-    states.store(sessionId, { ...createSessionState(sessionId, ''), messageTimes: [atMs] });
-  for (const sessionId of ['ended', 'lasting']) writeAt(sessionId, EIGHT);
-  const pruning = states.pruneBefore(EIGHT + HOUR);
-  writeAt('lasting', EIGHT + 2 * HOUR);
+  const cache = () => new SessionStateCache(store, CLAUDE_SOURCE);
+  const stateAt = (atMs: number) => ({ ...createSessionState('s', ''), messageTimes: [atMs] });
+  for (const sessionId of ['deleted', 'ended', 'lasting']) cache().store(sessionId, stateAt(EIGHT));
+  const states = cache();
+  const loading = states.load();
+  states.store('lasting', stateAt(EIGHT + HOUR));
+  states.delete('deleted');
+  await loading;
+  const read = t.mock.method(store, 'kvGet');
+  const lastMessages = states.all().map(({ lastMessageMs }) => lastMessageMs);
+  assert.deepEqual([lastMessages, read.mock.callCount()], [[EIGHT, EIGHT + HOUR], 0]);
+
+  const pruning = cache().pruneBefore(EIGHT + 2 * HOUR);
+  states.store('lasting', stateAt(EIGHT + 3 * HOUR));
   assert.deepEqual([await pruning, store.kvKeys()], [1, ['claude.session.lasting']]);
 });
 
