@@ -13,7 +13,7 @@ import { inStretches } from './inStretches.js';
 import type { ParsedLine } from './parsedLine.js';
 import { SessionAccumulator } from './sessionAccumulator.js';
 import { deleteSessionBlocks, storeSessionBlocks } from './sessionBlocks.js';
-import { ensureSessionState, SESSION_STATE_VERSION, storedStateVersion } from './sessionState.js';
+import { ensureSessionState, SESSION_STATE_VERSION, storedStateVersion, withoutTexts } from './sessionState.js';
 import type { SessionStateCache } from './sessionStateCache.js';
 import type { AgentTranscriptSource, TranscriptFile } from './transcriptSource.js';
 
@@ -205,7 +205,8 @@ export class TranscriptScanner {
       states.delete(sessionId);
       return;
     }
-    states.store(sessionId, state);
+    // One that was loaded before the texts were taken out still has them.
+    states.store(sessionId, options.titles === 'workspaceOnly' ? withoutTexts(state) : state);
     storeSessionBlocks(store, deriveSession(state, options, source.agent), options);
   }
 

@@ -44,7 +44,7 @@ const UNFINISHED_KV_KEY = keptKey('tracker.deletions');
  */
 const LOG_NOT_EMPTIED_KV_KEY = droppedKey('tracker.deletionInLog');
 
-const EMPTY_LOG_RETRY_MS = 5_000;
+const RETRY_MS = 5_000;
 
 /** How long the user waits for the second step, which may have to wait for minutes itself. */
 const LONGEST_FINISH_MS = 5_000;
@@ -183,10 +183,13 @@ export class DataDeletion {
     return { deleted: removal?.deleted, isStillInFile: this.#isStillInFile };
   }
 
-  /** Deletes the stored texts of sessions when the settings keep none. */
+  /** Deletes the stored texts of sessions when the settings keep none. Tries again until it works. Never throws. */
   deleteUnwantedTexts(): void {
-    const { config, store } = this.#options;
-    this.#deleteLeavingCopies(() => applyTitleMode(store, config.claude.titles));
+    const { config, guard, store, timers } = this.#options;
+    const deleteTexts = () => this.#deleteLeavingCopies(() => applyTitleMode(store, config.claude.titles));
+    const failure = firstFailure([deleteTexts]);
+    guard.reportWrite(failure?.error ?? null);
+    if (failure !== null) timers.timeout('unwantedTexts', RETRY_MS, () => this.deleteUnwantedTexts());
   }
 
   /** Answers whether it was there. */
@@ -311,7 +314,7 @@ export class DataDeletion {
     const { emptyWriteAheadLog, store, timers } = this.#options;
     this.#isStillInFile = !emptyWriteAheadLog();
     const isDone = !this.#isStillInFile && firstFailure([() => store.kvDelete(LOG_NOT_EMPTIED_KV_KEY)]) === null;
-    if (!isDone) timers.timeout('emptyLog', EMPTY_LOG_RETRY_MS, () => this.#emptyLog());
+    if (!isDone) timers.timeout('emptyLog', RETRY_MS, () => this.#emptyLog());
   }
 
   #note(deletion: Deletion): void {

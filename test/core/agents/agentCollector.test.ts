@@ -334,6 +334,18 @@ test('a session keeps no row of a block that it no longer has', async (t) => {
   assert.deepEqual(minutes(), ['other 10', 's 300']);
 });
 
+test('"workspace only" stores no text again that a collector had read before it was taken out', async (t) => {
+  const { store, write, collector } = setUp(t);
+  write('s.jsonl', prompt(EIGHT, 'secret prompt'));
+  await collector().scan();
+  const late = collector({ options: { titles: 'workspaceOnly' } });
+  assert.equal(late.getStates()[0]?.firstPrompt, 'secret prompt');
+  applyTitleMode(store, 'workspaceOnly');
+  write('s.jsonl', prompt(EIGHT + MINUTE));
+  await late.scan();
+  assert.doesNotMatch(JSON.stringify(store.kvKeys().map((key) => store.kvGet(key))), /secret/);
+});
+
 test('"workspace only" answers no text that was recorded before, and takes it out of the store', async (t) => {
   const { store, write, collector, blocks } = setUp(t);
   write('s.jsonl', line({ type: 'summary', summary: 'secret title' }) + prompt(EIGHT, 'secret prompt'));

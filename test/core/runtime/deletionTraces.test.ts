@@ -10,7 +10,7 @@ import { quarantineDirName } from '../../../src/core/store/recovery.js';
 import type { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { DAY_MS, HOUR_MS } from '../../../src/shared/base/time.js';
 import { note, signal } from '../../support/signals.js';
-import { START_MS, TestMachine } from './machine.js';
+import { holdDatabase, START_MS, TestMachine } from './machine.js';
 
 // What stands in the files of the data folder after a deletion, whatever a query says.
 
@@ -79,13 +79,18 @@ test('a reader that comes after the removal of a host, as the check of the start
   assert.deepEqual([result, filesWithSecret(machine)], [{ deleted: { rows: 1, keys: 0 }, isStillInFile: false }, []]);
 });
 
-test('the texts of sessions and a single note leave the database at once, and cost no backup', async (t) => {
+test('the texts of sessions and a single note leave the database as soon as it takes writes, and cost no backup', async (t) => {
   const machine = new TestMachine(t);
   const first = await machine.start();
   first.store.upsert({ ...SECRET_ROW, type: 'agent.block' });
   await first.stop('quit');
+  const release = holdDatabase(machine);
   const runtime = await machine.start({ config: { claude: { titles: 'workspaceOnly' } } });
-  assert.deepEqual(filesWithSecret(machine), []);
+  await machine.pass(6);
+  assert.deepEqual(filesWithSecret(machine), ['signals.sqlite']);
+  release();
+  await machine.pass(5);
+  assert.deepEqual([filesWithSecret(machine), runtime.status().errors], [[], []]);
 
   runtime.store.saveNote(note({ id: 'mine', text: SECRET }));
   assert.equal(runtime.deleteNote('mine'), true);
