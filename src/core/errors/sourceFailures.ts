@@ -1,3 +1,4 @@
+import { inQuotes } from '../../shared/base/text.js';
 import type { GitPollResult } from '../git/pollResult.js';
 
 // Files and repositories that failed count as one failure of their collector, here and on a remote host. Their paths
@@ -22,7 +23,8 @@ export function throwTranscriptErrors(agent: keyof typeof TRANSCRIPT_NOUNS, erro
 }
 
 function failureOf(path: string, message: string): string {
-  return `"${path}": ${message.replaceAll(` ${path}`, () => ` "${path}"`)}`;
+  const quoted = inQuotes(path);
+  return `${quoted}: ${message.replaceAll(` ${path}`, () => ` ${quoted}`)}`;
 }
 
 function throwFirst(noun: string, errors: readonly string[]): void {

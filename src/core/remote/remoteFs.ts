@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { firstLine } from '../../shared/base/text.js';
+import { firstLine, inQuotes } from '../../shared/base/text.js';
 import type { FsDirEntry, FsStat, LinkedFsPort } from '../fs/fsPort.js';
 import type { RemoteExecutor, ShellResponse } from './connection.js';
 import { execWithDeadline } from './deadline.js';
@@ -111,7 +111,7 @@ export class RemoteFs implements LinkedFsPort {
     const { maxEntries = DEFAULT_LIST_MAX_ENTRIES } = options;
     const script = buildListFilesScript(folder, options);
     const limits = { timeoutMs: FS_TIMEOUT_MS, maxBytes: maxEntries * ENTRY_BYTES };
-    const { stdout, stderr } = await execWithDeadline(this.#executor, `listing "${folder}"`, script, limits);
+    const { stdout, stderr } = await execWithDeadline(this.#executor, `listing ${inQuotes(folder)}`, script, limits);
     const { status, entries, truncated } = parseListFiles(stdout, folder, maxEntries);
     if (status !== 'OK') return { entries: [], truncated: false, exists: false };
     // A folder that may not be read, or a `find` that cannot list it, must not pass for an empty one.

@@ -44,6 +44,11 @@ export function errorText(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
+/** The name of a file or folder for a message. Only its quotes tell the log where one with blanks ends. */
+export function inQuotes(name: string): string {
+  return `"${name.replaceAll('"', "'").replace(/[\r\n]/g, ' ')}"`;
+}
+
 /** The first line that says something. */
 export function firstLine(text: string): string {
   return text.trim().split(/\r?\n/, 1)[0]?.trimEnd() ?? '';

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { inQuotes } from '../base/text.js';
 import { t, tf } from '../i18n/texts.js';
 import { sameJson } from '../model/sameJson.js';
 import { AGENT_KINDS } from '../model/signals.js';
@@ -217,10 +218,19 @@ export type Subscription = z.output<typeof SubscriptionSchema>;
 export function parseConfig(input: unknown): TrackerConfig {
   const result = TrackerConfigSchema.safeParse(input ?? {});
   if (!result.success) {
-    const issues = result.error.issues.map(({ path, message }) => `${path.join('.') || 'the whole file'}: ${message}`);
+    const issues = result.error.issues.map(({ path, message }) => `${placeOf(path) || 'the whole file'}: ${message}`);
     throw new Error(`Invalid tracker configuration:\n${issues.join('\n')}`);
   }
   return result.data;
+}
+
+/** A key that is no plain word is a folder, or names what a colour belongs to: that may be the title of a window. */
+function placeOf([section, field, key, ...rest]: readonly PropertyKey[]): string {
+  const isColour = section === 'colours' && field === 'byContext';
+  return [section, field, isColour ? undefined : key, ...rest]
+    .filter((part) => part !== undefined)
+    .map((part) => (/^\w+$/.test(String(part)) ? String(part) : inQuotes(String(part))))
+    .join('.');
 }
 
 /** True when two configurations differ in nothing that a collector reads, so that none has to restart. */

@@ -6,6 +6,7 @@ import { formatDuration, formatErrorChange, formatFields, formatHealth } from '.
 import { formatLogEntry, TrackerLog } from '../../../src/core/log/processLog.js';
 import { describeError, redactPaths } from '../../../src/core/log/redactPaths.js';
 import { brokenAnswer } from '../../../src/core/providers/brokenAnswer.js';
+import { firstFailure } from '../../../src/core/runtime/runAll.js';
 import { localIsoTime } from '../../../src/shared/base/time.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -62,6 +63,19 @@ test('paths leave a message, and what is no path stays', () => {
     const kept = redactPaths(text, { keepBaseName: true });
     assert.equal(kept, withBaseName);
     assert.equal(redactPaths(kept, { keepBaseName: true }), kept);
+  }
+});
+
+test('a home folder with blanks and an excerpt of a broken file leave no part of a path', () => {
+  for (const home of ['/home/ana maria silva', 'C:\\Users\\ana maria silva']) {
+    const file = `${home}${home.startsWith('/') ? '/.config/a.json' : '\\AppData\\a.json'}`;
+    assert.equal(redactPaths(`at ${file}: no`, { home }), 'at <path>: no');
+    assert.equal(redactPaths(`(kept as ${file})`, { home, keepBaseName: true }), '(kept as <path>/a.json)');
+    assert.equal(redactPaths(`open '${home}'`, { home, keepBaseName: true }), "open '<path>/~'");
+  }
+  for (const text of ['["/srv/Miller Ltd",]', `["/srv/Miller Ltd",${' '.repeat(50)}]`]) {
+    const failure = firstFailure([() => JSON.parse(text)]);
+    assert.equal(redactPaths(String(failure?.error)), "SyntaxError: Unexpected token ']' is not valid JSON");
   }
 });
 

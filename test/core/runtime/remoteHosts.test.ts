@@ -266,7 +266,7 @@ test('files that changed during a pause stay out also when its row goes with a l
 });
 
 test('no failure brings the name of a folder over there into the log', async (t) => {
-  const folder = 'work/Kunde Müller GmbH';
+  const folder = 'work/Kunde "Müller" GmbH';
   const files = { enabled: true, includeFolders: [`~/${folder}`] };
   const { here, there, runtime, round } = await start(t, { files });
   const logged = async () => {

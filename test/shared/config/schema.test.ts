@@ -118,6 +118,12 @@ test('an invalid configuration fails with one line per issue', () => {
     () => parseConfig({ retentionDays: 0, api: { port: 0 } }),
     /^Error: Invalid tracker configuration:\napi\.port: .+\nretentionDays: .+$/,
   );
+  // The log leaves out paths in quotes. What a colour belongs to can be any title.
+  const files = { folderLevels: { '/srv/Miller "Ltd"': 9 } };
+  assert.throws(
+    () => parseConfig({ files, colours: { byContext: { 'Miller Ltd': { colour: 'red' } } } }),
+    /\nfiles\.folderLevels\."\/srv\/Miller 'Ltd'": .+\ncolours\.byContext\.colour: .+$/,
+  );
 });
 
 test('only a change that a collector reads restarts the collectors', () => {

@@ -1,3 +1,4 @@
+import { inQuotes } from '../../../shared/base/text.js';
 import { MINUTE_MS } from '../../../shared/base/time.js';
 import type { Clock } from '../../../shared/model/clock.js';
 import { isDeletedAt } from '../../agents/deletedRanges.js';
@@ -168,11 +169,11 @@ export class RemoteFilePoller {
   async #runTimed(root: string, script: string): Promise<{ readonly nowMs: number; readonly answer: Buffer }> {
     const limits = { timeoutMs: LIST_TIMEOUT_MS };
     const { stdout } = await this.#slowListings.list(root, () =>
-      execWithDeadline(this.#options.executor, `listing "${root}"`, `${REMOTE_NOW_LINE}\n${script}`, limits),
+      execWithDeadline(this.#options.executor, `listing ${inQuotes(root)}`, `${REMOTE_NOW_LINE}\n${script}`, limits),
     );
     const { line, rest } = splitFirstLine(stdout);
     const nowMs = line.startsWith('NOW=') ? parseRemoteTimeMs(line.slice('NOW='.length)) : undefined;
-    if (nowMs === undefined) throw new Error(`unexpected answer while listing "${root}": ${quotedStart(line)}`);
+    if (nowMs === undefined) throw new Error(`unexpected answer while listing ${inQuotes(root)}: ${quotedStart(line)}`);
     return { nowMs, answer: rest };
   }
 

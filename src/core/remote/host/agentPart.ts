@@ -1,4 +1,5 @@
 import { AGENT_FOLDERS } from '../../../shared/agents/agentFolders.js';
+import { inQuotes } from '../../../shared/base/text.js';
 import { AgentCollector, type AgentScanResult } from '../../agents/agentCollector.js';
 import type { AgentOptions } from '../../agents/agentOptions.js';
 import { rememberDeletedRange } from '../../agents/deletedRanges.js';
@@ -48,7 +49,9 @@ export class AgentPart {
     markStarted(store, this.id, clock.now());
     throwTranscriptErrors(this.id, result.errors);
     if (truncated) {
-      throw new Error(`the listing of "${dir}" was cut at ${entries.length} entries, its folders are read one by one`);
+      throw new Error(
+        `the listing of ${inQuotes(dir)} was cut at ${entries.length} entries, its folders are read one by one`,
+      );
     }
     return result;
   }

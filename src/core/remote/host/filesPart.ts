@@ -1,3 +1,4 @@
+import { inQuotes } from '../../../shared/base/text.js';
 import { isDeletedAt } from '../../agents/deletedRanges.js';
 import type { FileChangeAggregatorOptions } from '../../files/fileChangeAggregator.js';
 import type { FileChangeEvent } from '../../providers/ports.js';
@@ -55,14 +56,11 @@ export class FilesPart {
 
 function problemsOf({ missing, truncated, tooSlow }: RemoteFilesPollResult): string[] {
   const problems: string[] = [];
-  if (missing.length > 0) problems.push(`folder not found on the machine: ${inQuotes(missing)}`);
+  if (missing.length > 0) problems.push(`folder not found on the machine: ${missing.map(inQuotes).join(', ')}`);
   if (truncated.length > 0) {
-    problems.push(`more changed files than one poll reads in ${inQuotes(truncated)}, the rest was skipped`);
+    problems.push(
+      `more changed files than one poll reads in ${truncated.map(inQuotes).join(', ')}, the rest was skipped`,
+    );
   }
   return [...problems, ...tooSlow];
-}
-
-/** Only so can the log tell where a name with blanks ends. */
-function inQuotes(folders: readonly string[]): string {
-  return folders.map((folder) => `"${folder}"`).join(', ');
 }
