@@ -53,6 +53,10 @@ export class AgentsTab implements Area {
     panel.append(append(this.#root, this.#list, this.#pane.frame));
     // Measured a frame later: a drawing changes the list's height, and that may change its width.
     new ResizeObserver(() => requestAnimationFrame(() => this.#resized())).observe(this.#list);
+    // A click beside the controls leaves the focus on the page itself.
+    document.addEventListener('keydown', (event) => {
+      if (event.target === document.body || panel.contains(event.target as Node)) this.#pressKey(event);
+    });
   }
 
   async activate(): Promise<void> {
@@ -129,6 +133,13 @@ export class AgentsTab implements Area {
     // In a narrow window the pane has taken the place of the list.
     if (this.#list.clientWidth === 0) this.#pane.focus();
     void this.#fetchDetail();
+  }
+
+  /** Escape closes the details, unless something nearer has taken it. */
+  #pressKey(event: KeyboardEvent): void {
+    if (!this.#isShown || event.key !== 'Escape' || event.defaultPrevented || this.#pane.selectedId === null) return;
+    event.preventDefault();
+    this.#closeDetail();
   }
 
   #closeDetail(): void {

@@ -44,13 +44,8 @@ export class DetailPane {
       },
     });
     this.#pane.setAttribute('aria-labelledby', DETAIL_TITLE_ID);
-    // A click into its text leaves the focus here, where Escape is heard.
+    // A click into its text leaves the focus here, where the arrow keys scroll it.
     this.#pane.tabIndex = -1;
-    this.#pane.addEventListener('keydown', (event) => {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      close();
-    });
     append(this.frame, this.#splitter, this.#pane).hidden = true;
   }
 

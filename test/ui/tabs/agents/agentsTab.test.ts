@@ -185,6 +185,33 @@ test('a result stays where it was scrolled to, and the whole pane while only oth
   await page.until(() => document.querySelector('.agents-result')?.textContent === 'Another');
 });
 
+test('Escape closes the details wherever the focus is, unless something nearer takes it', async () => {
+  detail = (id) => ({
+    ok: true,
+    value: { ...task(id, 0), completionMessage: '', completionTruncated: false, activity: [] },
+  });
+  await open(A, B);
+  const pressEscape = () =>
+    page.run(() => {
+      const pressed = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+      document.activeElement?.dispatchEvent(pressed);
+      return document.querySelector('.agents-pane-frame')?.checkVisibility();
+    });
+  for (const key of ['detail-read', 'answer:b', 'task:a', null]) {
+    await press(page, 'answer:b');
+    assert.equal(await page.run(() => document.querySelector('.agents-pane-frame')?.checkVisibility()), true);
+    if (key === null) await page.run(() => (document.activeElement as HTMLElement | null)?.blur());
+    else await focus(page, key);
+    assert.deepEqual([await pressEscape(), await focusedKey(page)], [false, 'task:b'], String(key));
+  }
+  await press(page, 'answer:b');
+  await page.run(() =>
+    document.querySelector('.agents-main')?.addEventListener('keydown', (event) => event.preventDefault()),
+  );
+  await focus(page, 'answer:b');
+  assert.equal(await pressEscape(), true);
+});
+
 test('the pane shows its own session, whatever answers late or fails', async () => {
   const answer = (id: string): DetailAnswer => ({
     ok: true,
@@ -210,13 +237,6 @@ test('the pane shows its own session, whatever answers late or fails', async () 
   openProblem = 'Keine App';
   await press(page, 'detail-open');
   await page.appears('.agents-problem');
-  await focus(page, 'detail-read');
-  await page.run(() =>
-    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
-  );
-  assert.equal(await focusedKey(page), 'task:b');
-
-  await press(page, 'task:b');
   await poll(boardOf(NOW_MS, [A]));
   await page.appears('.agents-pane-frame[hidden]');
 });
