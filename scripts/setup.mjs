@@ -18,7 +18,10 @@ const ON_WINDOWS = process.platform === 'win32';
 
 /** Programs the system must bring: any one of the names will do; `debian` is the package that has it. */
 const BROWSER = {
-  names: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'],
+  names: [
+    process.env.NOVLET_BROWSER || [],
+    JSON.parse(readFileSync(path.join(ROOT, 'src', 'shell', 'browser', 'browserNames.json'), 'utf8')),
+  ].flat(),
   debian: 'chromium',
 };
 const TEST_PROGRAMS = [
@@ -48,7 +51,7 @@ function onPath(name) {
   });
 }
 
-function run(command, args, advice = '') {
+function run(command, args, advice) {
   const options = { cwd: ROOT, stdio: ['ignore', 2, 2] };
   // On Windows npm is a script, which only a shell can run.
   const result = ON_WINDOWS
@@ -144,26 +147,37 @@ export async function runEach(runs) {
   return hasFailed ? 1 : 0;
 }
 
-function installPrograms(programs, required) {
-  if (process.platform !== 'linux') return;
-  const missing = programs.filter((program) => !program.names.some(onPath)).map((program) => program.debian);
-  if (missing.length === 0) return;
-  if (process.getuid?.() === 0 && onPath('apt-get')) {
-    say(`Installing the missing system packages: ${missing.join(', ')}.`);
-    process.env.DEBIAN_FRONTEND = 'noninteractive';
-    run('apt-get', ['update', '-qq']);
-    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing]);
-    return;
-  }
-  say(`Missing system packages; install them with: sudo apt-get install ${missing.join(' ')}`);
-  if (required) process.exit(1);
+function missingPackages(programs) {
+  if (process.platform !== 'linux') return [];
+  return programs.filter((program) => !program.names.some(onPath)).map((program) => program.debian);
 }
 
-/** Everything that building and running need. A missing browser only costs the windows: the tracker records without one. */
+function apt(...args) {
+  return spawnSync('apt-get', args, { stdio: ['ignore', 2, 2] }).status === 0;
+}
+
+/** Only root can. Answers whether they are there now. */
+function installPackages(packages) {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return false;
+  say(`Installing the missing system packages: ${packages.join(', ')}.`);
+  process.env.DEBIAN_FRONTEND = 'noninteractive';
+  return apt('update', '-qq') && apt('install', '-y', '-qq', '--no-install-recommends', ...packages);
+}
+
+/** Without a browser only the window is missing: the tracker records all the same. */
+function provideBrowser() {
+  const missing = missingPackages([BROWSER]);
+  if (missing.length === 0 || installPackages(missing)) return;
+  const hasPackage = spawnSync('apt-get', ['install', '--simulate', ...missing]).status === 0;
+  const way = hasPackage ? `with: sudo apt-get install ${missing}` : 'by installing Chrome or Edge.';
+  say(`No browser was found for the window; the program records without it. Get one ${way}`);
+}
+
+/** Everything that building and running need. */
 export async function prepareToRun() {
   installDependencies();
   await changeToOwnRuntime();
-  installPrograms([BROWSER], false);
+  provideBrowser();
   if (process.platform === 'darwin') buildMacHelpers(ROOT, say);
 }
 
@@ -171,5 +185,8 @@ export async function prepareToRun() {
 export async function prepareToTest(morePrograms = []) {
   installDependencies();
   await changeToOwnRuntime();
-  installPrograms([...TEST_PROGRAMS, ...morePrograms], true);
+  const missing = missingPackages([...TEST_PROGRAMS, ...morePrograms]);
+  if (missing.length === 0 || installPackages(missing)) return;
+  say(`Missing system packages; install them with: sudo apt-get install ${missing.join(' ')}`);
+  process.exit(1);
 }
