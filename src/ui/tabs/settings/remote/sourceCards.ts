@@ -84,8 +84,8 @@ function buildGit(view: HostView, browser: FolderBrowser): HTMLElement {
       ...bound(`${path}.git`, host.git, 'authorEmails'),
       label: { de: 'Autoren-Mailadressen (eine pro Zeile)', en: 'Author email addresses (one per line)' },
       hint: {
-        de: 'Vorbelegt mit git config --global user.email des Rechners („Verbindung testen“). Leer: alle Autoren.',
-        en: 'Prefilled from git config --global user.email on the machine (“Test connection”). Empty: all authors.',
+        de: 'Vorbelegt mit git config --global user.email des Rechners („Verbindung testen“). Leer: es gilt die user.email des jeweiligen Repositorys.',
+        en: 'Prefilled from git config --global user.email on the machine (“Test connection”). Empty: the user.email of each repository applies.',
       },
       rows: 2,
     }),
