@@ -13,6 +13,14 @@ const CONTEXT_TIMEOUT_MS = 30_000;
 /** The `code` of the error by which callers know that a computation was not back in time. */
 export const COMPUTATION_TIMEOUT = 'computation_timeout';
 
+/** What the log calls the computations. */
+const NAMES: Readonly<Record<Computation['kind'], string>> = {
+  context: 'range context',
+  topics: 'topic blocks',
+  analytics: 'day analytics',
+  notes: 'note workspaces',
+};
+
 const POOL_CLOSED = 'The range context pool is closed.';
 
 export interface RangeContextPoolOptions {
@@ -160,7 +168,7 @@ export class RangeContextPool {
   #giveUp(job: Job): void {
     this.#settle(job);
     job.reject(new ComputationTimeoutError(this.#timeoutMs));
-    const text = `range context not back after ${this.#timeoutMs} ms, worker restarted`;
+    const text = `${NAMES[job.computation.kind]} not back after ${this.#timeoutMs} ms, worker restarted`;
     this.#log?.write('warn', 'context_timeout', text);
     this.#replaceThread();
   }

@@ -28,9 +28,14 @@ const OBEDIENT_WORKER = new URL(
 
 function createPool(t: TestContext, options: RangeContextPoolOptions = {}) {
   const events: string[] = [];
-  const pool = new RangeContextPool({ log: { write: (_level, event) => events.push(event) }, ...options });
+  const messages: string[] = [];
+  const write = (_level: string, event: string, message = '') => {
+    events.push(event);
+    messages.push(message);
+  };
+  const pool = new RangeContextPool({ log: { write }, ...options });
   t.after(() => pool.close());
-  return { pool, events, order: (order: string) => pool.run({ ...INPUT, order } as RangeContextInput) };
+  return { pool, events, messages, order: (order: string) => pool.run({ ...INPUT, order } as RangeContextInput) };
 }
 
 test('the thread computes what this one would', async (t) => {
@@ -60,6 +65,23 @@ test('a stuck thread is replaced, and who waited behind it is served by the next
   assert.notEqual(await waiting, firstThread);
   assert.deepEqual(events, ['context_timeout']);
   assert.equal(pool.mode, 'worker');
+});
+
+test('the log names the computation that hung', async (t) => {
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const { pool, messages } = createPool(t, { workerUrl: OBEDIENT_WORKER });
+  const hanging = { order: 'hang' } as never;
+  for (const run of ['run', 'runTopicBlocks', 'runAnalytics', 'runNoteWorkspaces'] as const) {
+    const stuck = pool[run](hanging);
+    t.mock.timers.tick(30_000);
+    await assert.rejects(stuck, { code: 'computation_timeout' });
+  }
+  assert.deepEqual(
+    messages,
+    ['range context', 'topic blocks', 'day analytics', 'note workspaces'].map(
+      (name) => `${name} not back after 30000 ms, worker restarted`,
+    ),
+  );
 });
 
 test('a thread that dies fails what it had, and the next request starts another', async (t) => {
