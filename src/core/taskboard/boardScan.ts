@@ -21,6 +21,8 @@ export interface BoardEntry {
   readonly isNamed: boolean;
   /** Opens the session in its desktop app. */
   readonly url: string | null;
+  /** The session that has taken this one over. */
+  readonly successorId: string | null;
   readonly task: BoardTask;
   readonly living: AgentProcess | undefined;
 }
@@ -62,12 +64,27 @@ export class BoardScan {
   }
 
   entry(id: string): BoardEntry | undefined {
-    const entry = this.#known.get(id);
-    return entry && !this.failed.has(entry.task.provider) ? entry : undefined;
+    return this.entries().find(({ task }) => task.id === id);
   }
 
   entries(): BoardEntry[] {
-    return [...this.#known.values()].filter(({ task }) => !this.failed.has(task.provider));
+    const replaced = this.#replacedIds();
+    return [...this.#known.values()].filter(({ task }) => !this.failed.has(task.provider) && !replaced.has(task.id));
+  }
+
+  /**
+   * A session and the one that has taken it over are one to the user. The new file holds no more than a title until
+   * its first prompt, and only then repeats what was said before.
+   */
+  #replacedIds(): ReadonlySet<string> {
+    const ids = new Set<string>();
+    for (const { task, successorId } of this.#known.values()) {
+      if (successorId === null) continue;
+      const successor = this.#known.get(successorId)?.task;
+      const isBlank = successor?.status === 'unknown' && successor.startedAt === 0;
+      ids.add(isBlank ? successorId : task.id);
+    }
+    return ids;
   }
 
   snapshot(nowMs: number, isComplete: boolean): BoardSnapshot {

@@ -67,9 +67,8 @@ function listedTranscript(
     describe(history) {
       const sessionId = isNamed ? baseName : history.sessionId;
       const known = desktop.get(sessionId);
-      // The session that takes over is written only with its first prompt: until then it has no card of its own.
+      if (known?.archived || !UUID.test(sessionId)) return null;
       const hasMoved = history.continuedIn !== sessionId && transcriptIds.has(history.continuedIn);
-      if (known?.archived || hasMoved || !UUID.test(sessionId)) return null;
       const cwd = known?.cwd || history.cwd;
       const url =
         known && CLAUDE_DESKTOP_ID.test(known.desktopId)
@@ -77,6 +76,7 @@ function listedTranscript(
           : null;
       return {
         url,
+        successorId: hasMoved ? `claude:${history.continuedIn}` : null,
         facts: {
           id: `claude:${sessionId}`,
           provider: 'claude',

@@ -25,6 +25,7 @@ function listedThread(row: JsonRecord): ListedSession & { id: string } {
     atMs,
     describe: () => ({
       url: `${APP_SCHEMES.codex}://threads/${id}`,
+      successorId: null,
       facts: {
         id,
         provider: 'codex',

@@ -29,7 +29,15 @@ export interface ListedSession {
   readonly version?: FileVersion;
   readonly living?: AgentProcess | undefined;
   /** Null for a session that does not belong on the board. */
-  describe(history: SessionHistory): { readonly facts: SessionFacts; readonly url: string | null } | null;
+  describe(history: SessionHistory): SessionDescription | null;
+}
+
+interface SessionDescription {
+  readonly facts: SessionFacts;
+  /** Opens the session in its desktop app. */
+  readonly url: string | null;
+  /** The session that has taken this one over, once it has a file. */
+  readonly successorId: string | null;
 }
 
 /** What the agent's own index knows of a session. */

@@ -217,6 +217,7 @@ export class TaskBoard {
         living,
         isNamed: id !== null,
         url: session.url,
+        successorId: session.successorId,
         task: summaryOf(toTask(history, session.facts)),
       });
   }

@@ -180,12 +180,12 @@ test('a session that was sent to the background leaves the board for its copy, u
   write('desktop/x/4.json', JSON.stringify({ cliSessionId: uuid(4), isArchived: true }));
   const putAway = session(`a/${uuid(3)}`, 'Put away');
   const file = session(`a/${uuid(1)}`, 'Origin');
-  // The copy is written only with the next prompt.
+  // The copy is written only with the next prompt, but for its title.
   assert.deepEqual(await titlesAfter(putAway, movedTo(4)), ['Origin', 'Put away']);
+  const copy = write(`projects/b/${uuid(2)}.jsonl`, jsonLines([{ type: 'custom-title', customTitle: 'Copy' }]));
   assert.deepEqual(await titlesAfter(file, movedTo(2), { type: 'last-prompt' }), ['Origin', 'Put away']);
   session(`a/${uuid(4)}`, 'Archived copy');
-  const copy = session(`b/${uuid(2)}`, 'Copy', 1000);
-  assert.deepEqual(await titlesAfter(copy, movedTo(2)), ['Copy']);
+  assert.deepEqual(await titlesAfter(copy, claude.user('Go on'), movedTo(2)), ['Copy']);
   assert.deepEqual(await titlesAfter(file, claude.says('No response requested.', null, '<synthetic>')), ['Copy']);
   assert.deepEqual(await titlesAfter(file, claude.user('Go on here')), ['Copy', 'Origin']);
 });
