@@ -48,6 +48,12 @@ function clickedScene(name: string, ...selectors: readonly string[]): Scene {
 
 export const DAY_SCENES: readonly Scene[] = [
   {
+    name: 'day-loading',
+    options: (locale) => ({
+      answers: dayAnswers(fullDay, { 'tracker:locale': locale, 'tracker:day': () => new Promise(() => {}) }),
+    }),
+  },
+  {
     ...dayScene('newcomer', (dayKey) => fullDay(dayKey, '10:20')),
     prepare: async (page) => {
       await page.run(() => {

@@ -10,6 +10,7 @@ import { countTokens } from '../../shared/calendarPairing.js';
 import { buildDayModel } from '../../shared/dayModel.js';
 import { append, clear, el } from '../../shared/elements.js';
 import { focusByKey, focusedKey } from '../../shared/focusKeys.js';
+import { buildLoading } from '../../shared/message.js';
 import { hideTooltip } from '../../shared/tooltip.js';
 import type { DayViewHost } from './contract.js';
 import { DayFeed } from './dayFeed.js';
@@ -145,6 +146,8 @@ export class DayView implements DayViewHost {
     this.#modeSwitch.element.hidden = false;
     this.#invalidate('was-away');
     const loaded = this.#feed.activate();
+    // A busy day takes seconds to compute, and meanwhile another one can be chosen.
+    if (!this.panel.hasChildNodes()) this.render();
     void this.#refreshPaired();
     await loaded;
   }
@@ -265,7 +268,7 @@ export class DayView implements DayViewHost {
       if (this.mode === 'simple') this.simpleView.draw(header, day, model);
       else this.#drawDetails(header, draw);
     } else {
-      this.panel.append(header, this.#buildBanner());
+      this.panel.append(header, this.#buildStandIn());
     }
     this.panel.querySelector('.tl-scroll')?.scrollTo({ left: scrollLeft, behavior: 'instant' });
     if (this.drawn.view) this.legendPart.placePopovers(result.counts);
@@ -299,7 +302,8 @@ export class DayView implements DayViewHost {
     return head;
   }
 
-  #buildBanner(): HTMLElement {
+  /** What is said in place of a day. */
+  #buildStandIn(): HTMLElement {
     const { error, isLoading } = this.#feed;
     if (error !== null) {
       const failure = tf(
@@ -311,11 +315,7 @@ export class DayView implements DayViewHost {
       );
       return el('div', 'banner is-error', failure);
     }
-    return el(
-      'div',
-      'banner',
-      isLoading ? t({ de: 'wird geladen…', en: 'loading…' }) : t({ de: 'Keine Daten.', en: 'No data.' }),
-    );
+    return isLoading ? buildLoading() : el('div', 'banner', t({ de: 'Keine Daten.', en: 'No data.' }));
   }
 
   #drawDetails(header: HTMLElement, draw: HeadDraw): void {

@@ -242,3 +242,18 @@ test('today is refreshed in a browser that cannot tell whether a picker is open'
   refresh();
   await page.until(() => document.querySelector('.today-main:not(.is-marked)'));
 });
+
+test('a first day that takes long says so, and leaves the week to choose another one from', async () => {
+  const slow = await stage.open({
+    answers: dayAnswers(fullDay, {
+      'tracker:day': (payload) => {
+        const { dayKey } = payload as { dayKey: string };
+        return dayKey === todayKey() ? new Promise(() => {}) : fullDay(dayKey);
+      },
+    }),
+  });
+  await slow.until(() => document.querySelector('#panel-heute > .day-head ~ .page-loading')?.checkVisibility());
+  await slow.run(() => document.querySelector<HTMLElement>('.week-step')?.click());
+  await slow.until(() => document.querySelector('.today-main, .simple-main'));
+  assert.equal(await slow.run(() => document.querySelector('#panel-heute > .page-loading')), null);
+});
