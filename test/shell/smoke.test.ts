@@ -292,8 +292,11 @@ test('a page that is slow to draw stays at the size that was asked for', async (
     window.setContentSize(600, 420);
     window.setContentSize(last, 420);
     await until(async () => (await window.check.run('innerWidth')) === last);
-    await wait(1500);
-    assert.equal(await window.check.run('innerWidth'), last);
+    // As the shell looks after a size: a moment, then an answer of the page, several times.
+    for (let look = 0; look < 8; look++) {
+      await wait(100);
+      assert.equal(await window.check.run('new Promise(requestAnimationFrame).then(() => innerWidth)'), last);
+    }
   }
 });
 

@@ -54,3 +54,9 @@ export async function openDetails(page: StagedPage, { isNewcomer = false } = {})
     document.querySelector<HTMLElement>('.tl-help')?.blur();
   });
 }
+
+/** Settles when the page has taken every push, and the answers to whatever those made it ask. */
+export async function hearsAll(page: StagedPage): Promise<void> {
+  // Messages keep their order: the first answer comes after the pushes, the second after the answers to them.
+  for (const _ of ['pushes', 'answers']) await page.run(() => tracker.getStatus());
+}

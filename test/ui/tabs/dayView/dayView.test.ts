@@ -1,12 +1,11 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { UiDay } from '../../../../src/shared/bridge/day.js';
 import { shiftDayKey, todayKey } from '../../../../src/shared/i18n/formatters.js';
 import { RESIZE_DEBOUNCE_MS } from '../../../../src/ui/tabs/dayView/constants.js';
 import { fullDay } from '../../../support/fullDay.js';
 import { PageStage } from '../../../support/pages.js';
-import { dayAnswers, openDetails } from '../../dayPage.js';
+import { dayAnswers, hearsAll, openDetails } from '../../dayPage.js';
 
 /** What the tracker answers; a test changes it while the page is open. */
 let dayOf: (dayKey: string) => UiDay = (dayKey) => fullDay(dayKey, '18:40');
@@ -41,7 +40,11 @@ function refresh(): void {
 
 test('the working day is fitted into the window by one single draw', async () => {
   await show((dayKey) => fullDay(dayKey, '18:40'));
-  await wait(3 * RESIZE_DEBOUNCE_MS);
+  // The page notes its size with the frame, and thinks about it as much later as this timer.
+  await page.run(
+    (ms) => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve, ms)))),
+    RESIZE_DEBOUNCE_MS,
+  );
   assert.equal(await isSameDrawing(), true);
   const { fitsInto, hourPx, hours, scrolledTo, startsAt } = await page.run(() => {
     const scroll = document.querySelector<HTMLElement>('.tl-scroll');
@@ -86,7 +89,7 @@ test('a refresh with news waits while the pointer is held down in the day', asyn
   await page.window.check.pointer('press', 300, 400);
   version = 'two';
   refresh();
-  await wait(400);
+  await hearsAll(page);
   assert.equal(await isSameDrawing(), true);
   await page.window.check.pointer('release', 300, 420);
   await page.until(() => document.querySelector('.today-main:not(.is-marked)'));
@@ -209,7 +212,7 @@ test('a calendar that does not open says so once, with the way to pair one', asy
     await click('.day-calendar');
     await page.until(() => document.querySelector('.day-calendar-problem'));
   }
-  await wait(50);
+  await hearsAll(page);
   assert.equal(await page.run(() => document.querySelectorAll('.day-calendar-problem').length), 1);
   await click('.day-calendar-problem button');
   await page.until(() => document.querySelector('#tabbutton-koppeln.is-active'));

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { type ColourSettings, parseConfig } from '../../../../../src/shared/config/schema.js';
+import { hearsAll } from '../../../dayPage.js';
 import { openAxisPage } from '../axisPage.js';
 
 /** The settings have a pin that the shown day knows nothing of. */
@@ -45,7 +45,7 @@ test('an own colour is warned of, waited for, checked, and saved beside the othe
   await type('#8c4bd9');
   assert.equal(await hint(), 'Sehr ähnlich wie Mikrofon');
   await bringNews();
-  await wait(300);
+  await hearsAll(page);
   assert.equal(await count('.today-main.is-old'), 1);
   for (const text of ['w3', '#fff', 'c8102e']) {
     await type(text);

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { afterEach, test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { signal } from '../../../../support/signals.js';
+import { hearsAll } from '../../../dayPage.js';
 import { openPanelPage } from './panelPage.js';
 
 const hands = await openPanelPage();
@@ -117,7 +117,7 @@ test('a refresh waits for the end of a composition in the search field', async (
   await focus(SEARCH);
   await fire(SEARCH, 'compositionstart');
   await hands.bringNews();
-  await wait(400);
+  await hearsAll(page);
   assert.equal(await count('.today-main.is-old'), 1);
   await fire(SEARCH, 'compositionend');
   await page.appears('.today-main:not(.is-old)');
