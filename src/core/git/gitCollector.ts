@@ -20,10 +20,11 @@ import {
 import { enrichCommits } from './enrichmentPass.js';
 import { findLinkedWorktrees } from './linkedWorktrees.js';
 import { emptyPollResult, type GitPollResult } from './pollResult.js';
+import { ReflogFiles } from './reflogFiles.js';
 import { type KnownRepo, type RepoIdentity, resolveRepoIdentity } from './repoIdentity.js';
 import { RepoReader } from './repoReader.js';
 import { GitTimeoutError, GitUnavailableError, type RunGit } from './runGit.js';
-import { listSharedReflogs, type SharedReflog } from './sharedReflogs.js';
+import type { SharedReflog } from './sharedReflogs.js';
 
 export const REFLOG_KV_PREFIX = droppedKey('git.reflog.');
 
@@ -65,7 +66,7 @@ interface ListedWorktrees {
 
 /**
  * Records the commits, branch switches and other moves that the user made in the repositories below the roots. They
- * come from the reflogs; git itself runs only for new commits.
+ * come from the reflogs; git itself runs only for new commits, and where it keeps no reflogs in files.
  *
  * The polls and seedings of one collector must not overlap. A search may go on beside them.
  */
@@ -75,6 +76,7 @@ export class GitCollector {
   readonly #options: GitCollectorOptions;
   readonly #fs: LinkedFsPort;
   readonly #backfillMs: number;
+  readonly #reflogs: ReflogFiles;
   readonly #tailer: LineTailer;
   readonly #commits: CommitReader;
   readonly #reader: RepoReader;
@@ -93,7 +95,8 @@ export class GitCollector {
     this.#fs = fs;
     this.skipBackfill = options.skipBackfill ?? false;
     this.#backfillMs = Math.max(1, Math.floor(backfillDays)) * DAY_MS;
-    this.#tailer = new LineTailer({ store, kvPrefix: REFLOG_KV_PREFIX, fs, ...REFLOG_OPTIONS });
+    this.#reflogs = new ReflogFiles(fs, runGit);
+    this.#tailer = new LineTailer({ store, kvPrefix: REFLOG_KV_PREFIX, fs: this.#reflogs, ...REFLOG_OPTIONS });
     this.#commits = new CommitReader(runGit, authorEmails);
     this.#reader = new RepoReader({
       store,
@@ -128,7 +131,7 @@ export class GitCollector {
       ...this.#worktrees.keys(),
       ...repos.map(({ headReflog }) => headReflog),
       ...repos.flatMap(({ sharedReflogs }) => sharedReflogs.map(({ path }) => path)),
-    ];
+    ].map((path) => this.#reflogs.fileOf(path));
   }
 
   /** Searches the roots again. A poll that is under way stays with the repositories it began with. */
@@ -144,7 +147,7 @@ export class GitCollector {
       const isFirst = !commonDirs.has(commonKey);
       commonDirs.add(commonKey);
       // The worktrees of a clone share these reflogs: one of them reads them for all.
-      found.push(this.#knownRepo(identity, isFirst ? await listSharedReflogs(commonDir, this.#fs) : []));
+      found.push(this.#knownRepo(identity, isFirst ? await this.#reflogs.listShared(identity) : []));
       const folder = this.#fs.path.join(commonDir, 'worktrees');
       // The next poll lists them again: one that was moved changes no folder.
       if (isFirst) worktrees.set(folder, { clone: identity, repos: this.#worktrees.get(folder)?.repos ?? [] });
@@ -247,7 +250,7 @@ export class GitCollector {
 
   #knownRepo(identity: RepoIdentity, sharedReflogs: readonly SharedReflog[] = []): KnownRepo {
     const { workTree, gitDir } = identity;
-    return { workTree, gitDir, identity, sharedReflogs, headReflog: this.#fs.path.join(gitDir, 'logs', 'HEAD') };
+    return { workTree, gitDir, identity, sharedReflogs, headReflog: this.#reflogs.headOf(identity) };
   }
 
   async #identityOf(repo: DiscoveredRepo): Promise<RepoIdentity> {

@@ -18,7 +18,7 @@ export interface LineTailerOptions {
   readonly store: Pick<SignalStore, 'kvGet' | 'kvSet' | 'kvDelete' | 'kvKeys'>;
   /** A file's position is stored under this prefix followed by its path. */
   readonly kvPrefix: KvKey;
-  readonly fs?: FsPort;
+  readonly fs?: Pick<FsPort, 'stat' | 'read'>;
   readonly chunkBytes?: number;
   /** Of a longer line only the start is handed out. */
   readonly maxLineBytes?: number;
@@ -69,7 +69,7 @@ export interface HeldReadOptions {
 export class LineTailer {
   readonly #store: LineTailerOptions['store'];
   readonly #kvPrefix: KvKey;
-  readonly #fs: FsPort;
+  readonly #fs: Pick<FsPort, 'stat' | 'read'>;
   readonly #chunkBytes: number;
   readonly #maxLineBytes: number;
   readonly #maxFileBytes: number;

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { chmodSync, cpSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
+import { LocalFs } from '../../../src/core/fs/localFs.js';
 import { rememberDeletedGitRange } from '../../../src/core/git/deletedRanges.js';
 import { GitCollector, type GitCollectorOptions } from '../../../src/core/git/gitCollector.js';
 import { GIT_TIMEOUT_MS, GitUnavailableError, gitCallError, type RunGit } from '../../../src/core/git/runGit.js';
@@ -423,6 +424,54 @@ test('a worktree that lives between two searches is recorded under its own folde
     commits.map(({ data }) => [data['ChangeSetComment'], path.relative(work.path, String(data['ArtifactUri']))]),
     ['base', ...added.slice(0, 2)].map((subject, at) => [subject, at === 0 ? '' : subject]),
   );
+});
+
+test('git is asked for the reflogs of a repository that has no files for them', async (t) => {
+  const { gitCalls, collector, rows, cloned } = setUp(t);
+  const { work } = cloned();
+  work.git('worktree', 'add', '--quiet', '-b', 'feat/x', '../linked');
+  const linked = new GitRepo(path.join(path.dirname(work.path), 'linked'), work.nowMs);
+  // The git of the tests still writes the files. Only its answers can be seen.
+  class ReftableFs extends LocalFs {
+    override stat(file: string) {
+      return file.includes(`${path.sep}logs${path.sep}`) ? Promise.resolve(null) : super.stat(file);
+    }
+  }
+  const changed = () => {
+    for (const folder of ['.git', '.git/worktrees/linked']) {
+      mkdirSync(path.join(work.path, folder, 'reftable'), { recursive: true });
+      writeFileSync(path.join(work.path, folder, 'reftable', 'tables.list'), String(work.nowMs));
+    }
+  };
+  const stash = (subject: string) => {
+    writeFileSync(path.join(work.path, 'file.txt'), subject);
+    work.git('stash', 'push', '-m', subject);
+  };
+  const restarted = (options: Partial<GitCollectorOptions> = {}) => collector({ fs: new ReftableFs(), ...options });
+
+  work.commit('one');
+  work.git('push', '--quiet', 'origin', 'HEAD:pushed');
+  for (const subject of ['1', '2', '3']) stash(subject);
+  linked.nowMs = work.nowMs;
+  linked.commit('two');
+  changed();
+  const git = restarted();
+  assert.deepEqual((await git.poll()).errors, []);
+  const recorded = ['commit one', 'event push origin/pushed', ...Array(3).fill('event stash main'), 'commit two'];
+  assert.deepEqual(rows(), recorded);
+  gitCalls.length = 0;
+  await git.poll();
+  assert.deepEqual(gitCalls, []);
+
+  work.nowMs = linked.nowMs;
+  work.git('stash', 'drop');
+  stash('4');
+  work.commit('three');
+  changed();
+  const tooOld: RunGit = () => Promise.reject(new Error('unknown repository extension'));
+  assert.equal((await restarted({ runGit: tooOld }).poll()).errors.length, 2);
+  assert.deepEqual((await restarted().poll()).errors, []);
+  assert.deepEqual(rows(), [...recorded, 'event stash main', 'commit three']);
 });
 
 test('nothing is imported that is older than the retention', async (t) => {
