@@ -121,12 +121,11 @@ export class Bus {
     } else {
       this.#owners.set(name, { owner: undefined, listeners: new Set([run]) });
       this.#match('AddMatch', ownerRule(name));
-      void this.call<string>(DAEMON, 'GetNameOwner', 's', [name])
-        .catch(() => null)
-        .then((owner) => {
-          // A change that arrived together with this answer was heard first, and is the later news.
-          if (this.#owners.get(name)?.owner === undefined) this.#setOwner(name, owner);
-        });
+      // With a promise, a signal right behind the answer would be heard before the owner is known, and not be believed.
+      const question = { member: 'GetNameOwner', signature: 's', body: [name] };
+      this.client.invokeDbus(question, { timeout: CALL_TIMEOUT_MS }, (_error: unknown, owner?: string) => {
+        if (this.#owners.get(name)?.owner === undefined) this.#setOwner(name, owner ?? null);
+      });
     }
     return () => {
       const entry = this.#owners.get(name);
