@@ -338,8 +338,11 @@ export interface TrayIcon {
 
 /** Keys that work whichever program is in front. */
 export interface ShellShortcuts {
-  /** True when the keys are ours now, false when another program has them; throws when no system could grant them. */
-  register(accelerator: string, run: () => void): boolean;
+  /**
+   * True when the keys are ours now, false when another program has them; throws when no system could grant them. A
+   * promise where the desktop asks the user, who may take any time: false when they are not granted.
+   */
+  register(accelerator: string, run: () => void): boolean | Promise<boolean>;
   unregister(accelerator: string): void;
 }
 

@@ -2,8 +2,11 @@ import type { ShortcutStatus } from '../../shared/bridge/trackerApi.js';
 import { normalizeAccelerator } from '../../shared/notes/accelerator.js';
 
 export interface ShortcutRegistrationOptions {
-  /** False when another program has the keys; throws when the system cannot grant them at all. */
-  register(accelerator: string, run: () => void): boolean;
+  /**
+   * False when another program has the keys; throws when the system cannot grant them at all. A promise where the
+   * desktop asks the user: false when they are not granted.
+   */
+  register(accelerator: string, run: () => void): boolean | Promise<boolean>;
   unregister(accelerator: string): void;
   onTrigger(): void;
   log?(level: 'info' | 'warn', message: string): void;
@@ -21,20 +24,18 @@ export class ShortcutRegistration {
     return this.#status;
   }
 
-  /** Called with every applied configuration: keys that work are left alone, taken ones are tried again. */
+  /**
+   * Called with every applied configuration. Keys that work are left alone, and so is a question to the user, answered
+   * or not; taken keys are tried again.
+   */
   apply(text: string): ShortcutStatus {
     const accelerator = normalizeAccelerator(text);
-    const { accelerator: previous, state } = this.#status;
-    if (state === 'registered' && accelerator === previous) return this.#status;
+    if (this.#isHeld && accelerator === this.#status.accelerator) return this.#status;
     this.#release();
-    const next =
-      accelerator === null ? ({ accelerator: text, state: 'invalid' } as const) : this.#register(accelerator);
-    if (next.accelerator !== previous || next.state !== state) {
-      const level = next.state === 'taken' || next.state === 'invalid' ? 'warn' : 'info';
-      this.options.log?.(level, `note shortcut ${next.accelerator || '(none)'}: ${next.state}`);
-    }
-    this.#status = next;
-    return next;
+    if (accelerator === null) this.#become({ accelerator: text, state: 'invalid' });
+    else if (accelerator === '') this.#become(OFF);
+    else this.#register(accelerator);
+    return this.#status;
   }
 
   dispose(): void {
@@ -42,18 +43,43 @@ export class ShortcutRegistration {
     this.#status = OFF;
   }
 
-  #register(accelerator: string): ShortcutStatus {
-    if (accelerator === '') return OFF;
+  #register(accelerator: string): void {
     try {
-      const isOurs = this.options.register(accelerator, () => this.options.onTrigger());
-      return { accelerator, state: isOurs ? 'registered' : 'taken' };
+      const answer = this.options.register(accelerator, () => this.options.onTrigger());
+      if (typeof answer === 'boolean') this.#become({ accelerator, state: answer ? 'registered' : 'taken' });
+      else this.#await(accelerator, answer);
     } catch {
-      return { accelerator, state: 'invalid' };
+      this.#become({ accelerator, state: 'invalid' });
     }
   }
 
+  #await(accelerator: string, answer: Promise<boolean>): void {
+    const asked: ShortcutStatus = { accelerator, state: 'ungranted' };
+    this.#become(asked);
+    const settle = (state: ShortcutStatus['state']): void => {
+      // Other keys may have been chosen meanwhile.
+      if (this.#status === asked) this.#become({ accelerator, state });
+    };
+    answer.then(
+      (isGranted) => settle(isGranted ? 'registered' : 'ungranted'),
+      () => settle('invalid'),
+    );
+  }
+
+  #become(next: ShortcutStatus): void {
+    const { accelerator, state } = this.#status;
+    this.#status = next;
+    if (next.accelerator === accelerator && next.state === state) return;
+    const level = next.state === 'taken' || next.state === 'invalid' ? 'warn' : 'info';
+    this.options.log?.(level, `note shortcut ${next.accelerator || '(none)'}: ${next.state}`);
+  }
+
+  get #isHeld(): boolean {
+    return this.#status.state === 'registered' || this.#status.state === 'ungranted';
+  }
+
   #release(): void {
-    if (this.#status.state !== 'registered') return;
+    if (!this.#isHeld) return;
     try {
       this.options.unregister(this.#status.accelerator);
     } catch {

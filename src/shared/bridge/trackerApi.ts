@@ -98,7 +98,8 @@ export interface TelemetryConsent {
 
 export interface ShortcutStatus {
   readonly accelerator: string;
-  readonly state: 'off' | 'registered' | 'taken' | 'invalid';
+  /** `ungranted`: the desktop, or its user, has yet to grant the keys, or said no. */
+  readonly state: 'off' | 'registered' | 'ungranted' | 'taken' | 'invalid';
 }
 
 /** The fields of a note that the day view can change. */

@@ -30,7 +30,7 @@ export class LinuxDialogs implements ShellDialogs {
       try {
         const options = { directory: true, multiple: true };
         const chosen = await askPortal(this.#bus, portalObject('FileChooser'), 'OpenFile', 'ss', ['', title], options);
-        return ((chosen?.['uris'] ?? []) as string[]).map((uri) => fileURLToPath(uri));
+        return ((chosen['uris'] ?? []) as string[]).map((uri) => fileURLToPath(uri));
       } catch {
         // No portal, or one without a file dialog.
       }

@@ -16,6 +16,7 @@ import { LinuxLook } from './look.js';
 import { fetchMasterKey } from './masterKey.js';
 import { showNotification } from './notifications.js';
 import { openPath, openUrl } from './openers.js';
+import { introduceProgram } from './portal.js';
 import { PortalShortcuts } from './portalShortcuts.js';
 import { LinuxPower } from './power.js';
 import { LinuxTray } from './tray.js';
@@ -138,19 +139,20 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
     this.#sessionBus = bus;
     this.tray.follow(bus);
     this.dialogs.follow(bus);
-    // Neither is needed before the first window, and both may have to wake somebody first.
+    // None of these is needed before the first window, and each may have to wake somebody first.
     this.secrets.prepare();
-    void this.look.follow(bus);
-    if (onWayland()) await this.#joinWayland(bus);
+    const introduced = introduceProgram(bus);
+    void introduced.then(() => this.look.follow(bus));
+    if (!onWayland()) return;
+    this.#shortcuts = new PortalShortcuts(bus, this.paths.displayName, introduced, this.log);
+    await this.#joinIdle(bus);
   }
 
-  async #joinWayland(bus: Bus): Promise<void> {
-    [this.#idleService, this.#shortcuts] = await Promise.all([
-      IdleService.on(bus),
-      PortalShortcuts.on(bus, this.paths.displayName, this.log),
-    ]);
-    if (!this.#idleService) this.log('this desktop tells nobody the idle time');
-    if (!this.#shortcuts) this.log('this desktop grants no shortcuts');
+  async #joinIdle(bus: Bus): Promise<void> {
+    const idle = await IdleService.on(bus);
+    if (!idle) return this.log('this desktop tells nobody the idle time');
+    if (this.#closed) return idle.close();
+    this.#idleService = idle;
   }
 
   async #joinSystem(): Promise<void> {

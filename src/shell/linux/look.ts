@@ -1,11 +1,8 @@
 import { ThemedLook } from '../common/themedLook.js';
-import type { Bus, BusObject } from './bus.js';
+import type { Bus } from './bus.js';
+import { PORTAL_TIMEOUT_MS, portalObject } from './portal.js';
 
-const SETTINGS: BusObject = {
-  service: 'org.freedesktop.portal.Desktop',
-  path: '/org/freedesktop/portal/desktop',
-  interface: 'org.freedesktop.portal.Settings',
-};
+const SETTINGS = portalObject('Settings');
 const SCHEME = ['org.freedesktop.appearance', 'color-scheme'] as const;
 const PREFERS_DARK = 1;
 
@@ -17,7 +14,8 @@ export class LinuxLook extends ThemedLook {
       if (namespace === SCHEME[0] && key === SCHEME[1]) this.setSystemDark(value === PREFERS_DARK);
     });
     try {
-      this.setSystemDark((await bus.call<unknown>(SETTINGS, 'Read', 'ss', SCHEME)) === PREFERS_DARK);
+      const scheme = await bus.call<unknown>(SETTINGS, 'Read', 'ss', SCHEME, PORTAL_TIMEOUT_MS);
+      this.setSystemDark(scheme === PREFERS_DARK);
     } catch {
       // A desktop without this portal has no such preference: light.
     }

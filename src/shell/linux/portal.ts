@@ -1,11 +1,10 @@
 import { randomBytes } from 'node:crypto';
+import { LINUX_APPLICATION_ID } from '../../shared/config/distribution.js';
 import type { Off } from '../contract.js';
 import type { Bus, BusObject } from './bus.js';
 
 /** The first call may have to start the portal and its desktop's half. */
-const START_TIMEOUT_MS = 25_000;
-
-const GRANTED = 0;
+export const PORTAL_TIMEOUT_MS = 25_000;
 
 export function portalObject(name: string): BusObject {
   return {
@@ -15,13 +14,23 @@ export function portalObject(name: string): BusObject {
   };
 }
 
-export function portalToken(): string {
-  return `novlet_${randomBytes(8).toString('hex')}`;
+/**
+ * Tells the portal which desktop file is ours, without which some desktops grant nothing. That has to come before any
+ * other call to the portal; those may follow when this has settled.
+ */
+export async function introduceProgram(bus: Bus): Promise<void> {
+  const registry = { ...portalObject(''), interface: 'org.freedesktop.host.portal.Registry' };
+  try {
+    await bus.call(registry, 'Register', 'sa{sv}', [LINUX_APPLICATION_ID, {}], PORTAL_TIMEOUT_MS);
+  } catch {
+    // An older portal has no such call, and takes everybody for a program without a file.
+  }
 }
 
 /**
  * Asks a portal for something that the user may have to agree to, however long that takes. The method's last argument
- * is `options`. Answers the results, or null when the user said no; rejects where there is no such portal.
+ * is `options`. Answers the results, which lack what the user refused; rejects where there is no such portal. `end`
+ * takes the question back, which is the same as a no.
  */
 export async function askPortal(
   bus: Bus,
@@ -30,8 +39,9 @@ export async function askPortal(
   signature: string,
   values: readonly unknown[],
   options: Readonly<Record<string, unknown>>,
-): Promise<Record<string, unknown> | null> {
-  const token = portalToken();
+  end?: AbortSignal,
+): Promise<Readonly<Record<string, unknown>>> {
+  const token = `novlet_${randomBytes(8).toString('hex')}`;
   const sender = bus.uniqueName.slice(1).replaceAll('.', '_');
   const request: BusObject = {
     ...portal,
@@ -41,18 +51,21 @@ export async function askPortal(
   const offs: Off[] = [];
   try {
     return await new Promise((resolve, reject) => {
+      // The code beside the results says little: some desktops grant with a failure and refuse with a success.
+      const hear = (_code: unknown, results: unknown): void => resolve(results as Record<string, unknown>);
       // Listening first: the answer may overtake the reply to the call.
-      const hear = (code: unknown, results: unknown): void => {
-        resolve(code === GRANTED ? (results as Record<string, unknown>) : null);
-      };
       offs.push(bus.onSignal(request, 'Response', hear));
+      end?.addEventListener('abort', () => {
+        resolve({});
+        bus.call(request, 'Close').catch(() => {});
+      });
       const body = [...values, { ...options, handle_token: token }];
       let asked = false;
       const watch = (owner: string | null): void => {
         if (owner === null && asked) reject(new Error('the portal has ended'));
       };
       offs.push(bus.onOwner(portal.service, watch));
-      bus.call(portal, member, `${signature}a{sv}`, body, START_TIMEOUT_MS).then(() => {
+      bus.call(portal, member, `${signature}a{sv}`, body, PORTAL_TIMEOUT_MS).then(() => {
         asked = true;
       }, reject);
     });

@@ -1,65 +1,100 @@
+import dbus from 'dbus-native';
 import type { ShellShortcuts } from '../contract.js';
-import type { Bus, BusObject } from './bus.js';
-import { askPortal, portalObject, portalToken } from './portal.js';
+import type { Bus } from './bus.js';
+import { askPortal, portalObject } from './portal.js';
 
 const PORTAL = portalObject('GlobalShortcuts');
+/** Plasma files the keys under this name, which the user reads in its settings, so it never changes. */
+const SESSION_TOKEN = 'orvane_novlet';
 
-/**
- * Shortcuts that the desktop grants over its portal, as sessions without X11 do. The user may change or refuse the keys
- * there, which is settled long after `register` has answered: a refusal only shows in the log.
- */
+/** Its id, and what the desktop shows and proposes for it. */
+type Shortcut = readonly [string, { readonly description: string; readonly preferred_trigger: string }];
+
+interface Registration {
+  readonly session: Promise<Session>;
+  readonly end: AbortController;
+}
+
+interface Session {
+  readonly handle: string;
+  /** Null where the desktop has yet to be asked. */
+  readonly isGranted: boolean | null;
+  close(): Promise<void>;
+}
+
+/** Shortcuts that the desktop grants over its portal, as sessions without X11 do. There is one at a time. */
 export class PortalShortcuts implements ShellShortcuts {
-  readonly #registrations = new Map<string, AbortController>();
+  readonly #registrations = new Map<string, Registration>();
+  /** Settles when the portal takes the next session: the one before has to be gone, as both have the same name. */
+  #isFree: Promise<void>;
 
-  private constructor(
+  /** `introduced`: settles when the portal may be called. */
+  constructor(
     private readonly bus: Bus,
     private readonly programName: string,
+    introduced: Promise<void>,
     private readonly log: (message: string) => void,
-  ) {}
+  ) {
+    this.#isFree = introduced;
+  }
 
-  /** Null where the desktop has no such portal. */
-  static async on(bus: Bus, programName: string, log: (message: string) => void): Promise<PortalShortcuts | null> {
+  async register(accelerator: string, run: () => void): Promise<boolean> {
+    const shortcut: Shortcut = [
+      accelerator,
+      { description: this.programName, preferred_trigger: triggerOf(accelerator) },
+    ];
+    const end = new AbortController();
+    const session = this.#isFree.then(() => this.#open(shortcut, run));
+    this.#registrations.set(accelerator, { session, end });
     try {
-      await bus.property(PORTAL, 'version');
-      return new PortalShortcuts(bus, programName, log);
-    } catch {
-      return null;
+      const { handle, isGranted } = await session;
+      if (isGranted !== null || end.signal.aborted) return isGranted ?? false;
+      const values = [handle, [shortcut], ''];
+      const bound = await askPortal(this.bus, PORTAL, 'BindShortcuts', 'oa(sa{sv})s', values, {}, end.signal);
+      return grantIn(bound, accelerator) ?? false;
+    } catch (error) {
+      if (!end.signal.aborted) this.unregister(accelerator);
+      this.log(`${accelerator} is not to be had: ${(error as Error).message}`);
+      throw error;
     }
   }
 
-  register(accelerator: string, run: () => void): boolean {
-    const registration = new AbortController();
-    this.#registrations.set(accelerator, registration);
-    this.#bind(accelerator, run, registration.signal).catch((error: Error) => {
-      this.log(`${accelerator} is not to be had: ${error.message}`);
-    });
-    return true;
-  }
-
   unregister(accelerator: string): void {
-    this.#registrations.get(accelerator)?.abort();
+    const registration = this.#registrations.get(accelerator);
+    if (!registration) return;
     this.#registrations.delete(accelerator);
+    registration.end.abort();
+    // A session that never opened, or has ended by itself, is gone as well.
+    this.#isFree = registration.session.then(({ close }) => close()).catch(() => {});
   }
 
-  /** Opens a session for the one shortcut, which lives until the signal. */
-  async #bind(accelerator: string, run: () => void, end: AbortSignal): Promise<void> {
-    const created = await askPortal(this.bus, PORTAL, 'CreateSession', '', [], { session_handle_token: portalToken() });
-    const handle = created?.['session_handle'] as string | undefined;
-    if (!handle) throw new Error('the desktop refused');
+  async #open(shortcut: Shortcut, run: () => void): Promise<Session> {
+    const created = await askPortal(this.bus, PORTAL, 'CreateSession', '', [], {
+      session_handle_token: SESSION_TOKEN,
+      // Plasma binds them here; there the call that is meant for it only opens the system's settings.
+      shortcuts: new dbus.Variant('a(sa{sv})', [shortcut]),
+    });
+    const handle = created['session_handle'];
+    if (typeof handle !== 'string') throw new Error('the desktop refused');
     const off = this.bus.onSignal(PORTAL, 'Activated', (session) => {
       if (session === handle) run();
     });
-    const session: BusObject = { ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session' };
-    const close = (): void => {
-      off();
-      this.bus.call(session, 'Close').catch(() => {});
+    return {
+      handle,
+      isGranted: grantIn(created, shortcut[0]),
+      close: () => {
+        off();
+        return this.bus.call({ ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session' }, 'Close');
+      },
     };
-    if (end.aborted) return close();
-    end.addEventListener('abort', close, { once: true });
-    const shortcut = [accelerator, { description: this.programName, preferred_trigger: triggerOf(accelerator) }];
-    const bound = await askPortal(this.bus, PORTAL, 'BindShortcuts', 'oa(sa{sv})s', [handle, [shortcut], ''], {});
-    if (!bound) throw new Error('the user refused');
   }
+}
+
+/** An answer lists the shortcuts that the desktop has taken on; those without keys lost them to another program. */
+function grantIn(results: Readonly<Record<string, unknown>>, accelerator: string): boolean | null {
+  const shortcuts = (results['shortcuts'] ?? []) as [id: string, { readonly trigger_description?: string }][];
+  const ours = shortcuts.find(([id]) => id === accelerator);
+  return ours ? ours[1].trigger_description !== '' : null;
 }
 
 /** The same keys in the portals' notation: CTRL+ALT+n. */

@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
-import { EventEmitter, once } from 'node:events';
-import { test } from 'node:test';
+import { type TestContext, test } from 'node:test';
 import dbus from 'dbus-native';
 import { desktopOn, type Method, privateBus, standIn } from './privateBus.js';
 
@@ -44,43 +43,99 @@ test('chosen folders come from the file dialog of the portal', async (t) => {
   assert.deepEqual(await desktop.dialogs.pickFolders('Select folders', null), []);
 });
 
-test('on Wayland the portal grants the shortcut and the desktop tells the idle time', async (t) => {
-  const address = await privateBus(t);
-  const events = new EventEmitter();
+/** Lists the shortcut with the keys that it got, if any. */
+type Answer = readonly [code: number, keys?: string];
+
+/** A portal for shortcuts; `calls` are the methods in the order in which they came. */
+async function shortcutPortal(
+  t: TestContext,
+  address: string,
+  created: Answer,
+  bound: Answer,
+  isUp = Promise.resolve(),
+) {
   const session = `${PORTAL_PATH}/session/1`;
-  const shortcuts = {
-    name: 'org.freedesktop.portal.GlobalShortcuts',
-    methods: {
-      CreateSession: ['a{sv}', 'o', [], []] as Method,
-      BindShortcuts: ['oa(sa{sv})sa{sv}', 'o', [], []] as Method,
-    },
-    properties: { version: 'u' },
-  };
-  const answer = (message: { sender: string }, options: Options, results: Options) => {
+  const calls: string[] = [];
+  const name = 'org.freedesktop.portal.GlobalShortcuts';
+  const answer = (
+    member: string,
+    message: { sender: string },
+    options: Options,
+    shortcuts: unknown,
+    [code, keys]: Answer,
+  ) => {
+    calls.push(member);
     const request = requestOf(message, options);
-    bus.sendSignal(request, 'org.freedesktop.portal.Request', 'Response', 'ua{sv}', [0, results]);
+    const listed = (shortcuts as [string][]).map(([id]) => [id, { trigger_description: keys }]);
+    const results = {
+      session_handle: session,
+      shortcuts: new dbus.Variant('a(sa{sv})', keys === undefined ? [] : listed),
+    };
+    bus.sendSignal(request, 'org.freedesktop.portal.Request', 'Response', 'ua{sv}', [code, results]);
     return request;
   };
+  const methods: Record<string, Method> = {
+    CreateSession: ['a{sv}', 'o', [], []],
+    BindShortcuts: ['oa(sa{sv})sa{sv}', 'o', [], []],
+  };
+  const portal = {
+    CreateSession: (options: Options, message: { sender: string }) =>
+      answer(`CreateSession ${options['session_handle_token']}`, message, options, options['shortcuts'], created),
+    BindShortcuts: (_: string, shortcuts: unknown, _parent: string, options: Options, message: { sender: string }) =>
+      answer('BindShortcuts', message, options, shortcuts, bound),
+  };
+  const registry = {
+    name: 'org.freedesktop.host.portal.Registry',
+    methods: { Register: ['sa{sv}', '', [], []] as Method },
+  };
+  const Register = async (id: string): Promise<void> => {
+    calls.push(`Register ${id}`);
+    await isUp;
+  };
+  const closing = { name: 'org.freedesktop.portal.Session', methods: { Close: ['', '', [], []] as Method } };
   const { bus } = await standIn(t, address, PORTAL, [
-    [
-      PORTAL_PATH,
-      shortcuts,
-      {
-        version: 1,
-        CreateSession: (options: Options, message: { sender: string }) =>
-          answer(message, options, { session_handle: session }),
-        BindShortcuts: (_: string, bound: unknown, _parent: string, options: Options, message: { sender: string }) => {
-          setImmediate(() => events.emit('bound', bound));
-          return answer(message, options, {});
-        },
-      },
-    ],
-    [
-      session,
-      { name: 'org.freedesktop.portal.Session', methods: { Close: ['', '', [], []] as Method } },
-      { Close: () => void events.emit('closed') },
-    ],
+    [PORTAL_PATH, { name, methods }, portal],
+    [PORTAL_PATH, registry, { Register }],
+    [session, closing, { Close: () => void calls.push('Close') }],
   ]);
+  const press = (keys: string) => bus.sendSignal(PORTAL_PATH, name, 'Activated', 'osta{sv}', [session, keys, 0, {}]);
+  return { calls, press };
+}
+
+const KEYS = 'CommandOrControl+Alt+N';
+const INTRODUCED = 'Register example.orvane.novlet';
+const CREATED = 'CreateSession orvane_novlet';
+
+test('the desktop has granted the keys that it lists, whatever its code says', async (t) => {
+  const cases: readonly [string, created: Answer, bound: Answer, isGranted: boolean, calls: readonly string[]][] = [
+    ['asks the user first', [0], [2, 'Ctrl+Alt+N'], true, [INTRODUCED, CREATED, 'BindShortcuts']],
+    ['binds them with the session', [0, 'Ctrl+Alt+N'], [0], true, [INTRODUCED, CREATED]],
+    ['has given them to another program', [0, ''], [0], false, [INTRODUCED, CREATED]],
+    ['refuses', [0], [0], false, [INTRODUCED, CREATED, 'BindShortcuts']],
+  ];
+  for (const [name, created, bound, isGranted, calls] of cases) {
+    await t.test(name, async (t) => {
+      const address = await privateBus(t);
+      const portal = await shortcutPortal(t, address, created, bound);
+      const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
+      assert.equal(await desktop.shortcuts.register(KEYS, () => {}), isGranted);
+      assert.deepEqual(portal.calls, calls);
+    });
+  }
+});
+
+test('other keys are asked for when the session of the old ones is closed', async (t) => {
+  const address = await privateBus(t);
+  const { calls } = await shortcutPortal(t, address, [0, 'Ctrl+Alt+N'], [0]);
+  const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
+  await desktop.shortcuts.register(KEYS, () => {});
+  desktop.shortcuts.unregister(KEYS);
+  assert.equal(await desktop.shortcuts.register('Alt+M', () => {}), true);
+  assert.deepEqual(calls, [INTRODUCED, CREATED, 'Close', CREATED]);
+});
+
+test('on Wayland a late portal keeps neither the idle time nor its keys from coming', async (t) => {
+  const address = await privateBus(t);
   const monitor = {
     name: 'org.gnome.Mutter.IdleMonitor',
     methods: {
@@ -93,6 +148,8 @@ test('on Wayland the portal grants the shortcut and the desktop tells the idle t
   const idle = await standIn(t, address, monitor.name, [
     [monitorPath, monitor, { GetIdletime: () => 400_000, AddIdleWatch: () => 1, AddUserActiveWatch: () => 2 }],
   ]);
+  const { promise: isUp, resolve: bringUp } = Promise.withResolvers<void>();
+  const { press } = await shortcutPortal(t, address, [0], [0, 'Ctrl+Alt+N'], isUp);
 
   const { desktop, log } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
   assert.equal(desktop.power.idleSeconds(), 400);
@@ -100,17 +157,12 @@ test('on Wayland the portal grants the shortcut and the desktop tells the idle t
   idle.bus.sendSignal(monitorPath, monitor.name, 'WatchFired', 'u', [2]);
   await idle.bus.getId();
 
-  const isBound = once(events, 'bound');
-  const pressed = new Promise<void>((resolve) => {
-    assert.equal(desktop.shortcuts.register('CommandOrControl+Alt+N', resolve), true);
-  });
-  const [[[id, { preferred_trigger: trigger }]]] = (await isBound) as [[[string, Options]]];
-  assert.equal(trigger, 'CTRL+ALT+n');
+  const pressed = Promise.withResolvers<void>();
+  const granted = desktop.shortcuts.register(KEYS, pressed.resolve);
+  bringUp();
+  assert.equal(await granted, true);
   assert.equal(desktop.power.idleState(300), 'active');
-  bus.sendSignal(PORTAL_PATH, shortcuts.name, 'Activated', 'osta{sv}', [session, id, 0, {}]);
-  await pressed;
-  const closed = once(events, 'closed');
-  desktop.shortcuts.unregister('CommandOrControl+Alt+N');
-  await closed;
+  press(KEYS);
+  await pressed.promise;
   assert.deepEqual(log, ['no X11 display: pointer, work areas and idle time are unknown']);
 });

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, afterEach, test } from 'node:test';
+import type { ShortcutStatus } from '../../../../src/shared/bridge/trackerApi.js';
 import { PageStage, type StagedPage } from '../../../support/pages.js';
 import { LOCALES, trackerAnswers } from '../../../support/trackerAnswers.js';
 import { focusedKey, press, textOf } from '../../pairingPage.js';
@@ -272,6 +273,16 @@ test('the capture field takes only a usable combination and lets Tab pass', asyn
   assert.equal(await valueIn('notes.shortcut'), 'Strg+Umschalt+J');
   await save(page);
   assert.equal(saved.config.notes.shortcut, 'CommandOrControl+Shift+J');
+});
+
+test('keys that the desktop has yet to grant are told as such, until it has', async () => {
+  let state: ShortcutStatus['state'] = 'ungranted';
+  await open('g:notes', {}, { 'tracker:note-shortcut': () => ({ accelerator: 'Alt+N', state }) });
+  const told = (text: string) =>
+    page.until((wanted) => document.querySelector('#notes-shortcut-hint')?.textContent?.includes(wanted), text);
+  await told('Alt+N hat dein Desktop noch nicht freigegeben.');
+  state = 'registered';
+  await told('Alt+N öffnet das Notizfenster.');
 });
 
 test('consent and autostart act at once, and go back when they fail', async () => {

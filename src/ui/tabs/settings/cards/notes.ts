@@ -17,6 +17,8 @@ const SHORTCUT = {
   },
 };
 
+const RECHECK_MS = 1_000;
+
 export function buildNotes(frame: SettingsFrame): HTMLElement {
   return append(
     card('notes', sectionName('g:notes')).card,
@@ -64,15 +66,20 @@ function buildCapture(frame: SettingsFrame): HTMLElement {
 function buildRegistration(platform: string): HTMLElement {
   const line = el('p', 'hint');
   line.id = 'notes-shortcut-hint';
-  tracker.getNoteShortcut().then(
-    ({ accelerator, state }) => {
-      line.textContent = t(registrationText(state, keysText(accelerator, platform)));
-      line.classList.toggle('field-error', state === 'taken' || state === 'invalid');
-    },
-    () => {
-      // Nothing is known, so nothing is said.
-    },
-  );
+  const read = () => {
+    tracker.getNoteShortcut().then(
+      ({ accelerator, state }) => {
+        line.textContent = t(registrationText(state, keysText(accelerator, platform)));
+        line.classList.toggle('field-error', state === 'taken' || state === 'invalid');
+        // The desktop may be asking its user right now.
+        if (state === 'ungranted') setTimeout(() => line.checkVisibility() && read(), RECHECK_MS);
+      },
+      () => {
+        // Nothing is known, so nothing is said.
+      },
+    );
+  };
+  read();
   return line;
 }
 
@@ -84,6 +91,11 @@ function registrationText(state: ShortcutStatus['state'], keys: string): Bilingu
   switch (state) {
     case 'registered':
       return { de: `${keys} öffnet das Notizfenster.`, en: `${keys} opens the note window.` };
+    case 'ungranted':
+      return {
+        de: `${keys} hat dein Desktop noch nicht freigegeben.`,
+        en: `${keys} has not been granted by your desktop yet.`,
+      };
     case 'taken':
       return {
         de: `${keys} ist schon von einer anderen Anwendung belegt. Wähle eine andere Kombination; „Notiz…“ im Menü im Infobereich funktioniert weiter.`,
