@@ -29,8 +29,7 @@ export async function introduceProgram(bus: Bus): Promise<void> {
 
 /**
  * Asks a portal for something that the user may have to agree to, however long that takes. The method's last argument
- * is `options`. Answers the results, which lack what the user refused; rejects where there is no such portal. `end`
- * takes the question back, which is the same as a no.
+ * is `options`. Answers the results, which lack what the user refused; rejects where there is no such portal.
  */
 export async function askPortal(
   bus: Bus,
@@ -39,7 +38,6 @@ export async function askPortal(
   signature: string,
   values: readonly unknown[],
   options: Readonly<Record<string, unknown>>,
-  end?: AbortSignal,
 ): Promise<Readonly<Record<string, unknown>>> {
   const token = `novlet_${randomBytes(8).toString('hex')}`;
   const sender = bus.uniqueName.slice(1).replaceAll('.', '_');
@@ -55,10 +53,6 @@ export async function askPortal(
       const hear = (_code: unknown, results: unknown): void => resolve(results as Record<string, unknown>);
       // Listening first: the answer may overtake the reply to the call.
       offs.push(bus.onSignal(request, 'Response', hear));
-      end?.addEventListener('abort', () => {
-        resolve({});
-        bus.call(request, 'Close').catch(() => {});
-      });
       const body = [...values, { ...options, handle_token: token }];
       let asked = false;
       const watch = (owner: string | null): void => {

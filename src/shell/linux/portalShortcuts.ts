@@ -10,11 +10,6 @@ const SESSION_TOKEN = 'orvane_novlet';
 /** Its id, and what the desktop shows and proposes for it. */
 type Shortcut = readonly [string, { readonly description: string; readonly preferred_trigger: string }];
 
-interface Registration {
-  readonly session: Promise<Session>;
-  readonly end: AbortController;
-}
-
 interface Session {
   readonly handle: string;
   /** Null where the desktop has yet to be asked. */
@@ -24,7 +19,7 @@ interface Session {
 
 /** Shortcuts that the desktop grants over its portal, as sessions without X11 do. There is one at a time. */
 export class PortalShortcuts implements ShellShortcuts {
-  readonly #registrations = new Map<string, Registration>();
+  readonly #sessions = new Map<string, Promise<Session>>();
   /** Settles when the portal takes the next session: the one before has to be gone, as both have the same name. */
   #isFree: Promise<void>;
 
@@ -43,29 +38,27 @@ export class PortalShortcuts implements ShellShortcuts {
       accelerator,
       { description: this.programName, preferred_trigger: triggerOf(accelerator) },
     ];
-    const end = new AbortController();
     const session = this.#isFree.then(() => this.#open(shortcut, run));
-    this.#registrations.set(accelerator, { session, end });
+    this.#sessions.set(accelerator, session);
+    const isWanted = () => this.#sessions.get(accelerator) === session;
     try {
       const { handle, isGranted } = await session;
-      if (isGranted !== null || end.signal.aborted) return isGranted ?? false;
-      const values = [handle, [shortcut], ''];
-      const bound = await askPortal(this.bus, PORTAL, 'BindShortcuts', 'oa(sa{sv})s', values, {}, end.signal);
+      if (isGranted !== null || !isWanted()) return isGranted ?? false;
+      const bound = await askPortal(this.bus, PORTAL, 'BindShortcuts', 'oa(sa{sv})s', [handle, [shortcut], ''], {});
       return grantIn(bound, accelerator) ?? false;
     } catch (error) {
-      if (!end.signal.aborted) this.unregister(accelerator);
+      if (isWanted()) this.unregister(accelerator);
       this.log(`${accelerator} is not to be had: ${(error as Error).message}`);
       throw error;
     }
   }
 
   unregister(accelerator: string): void {
-    const registration = this.#registrations.get(accelerator);
-    if (!registration) return;
-    this.#registrations.delete(accelerator);
-    registration.end.abort();
-    // A session that never opened, or has ended by itself, is gone as well.
-    this.#isFree = registration.session.then(({ close }) => close()).catch(() => {});
+    const session = this.#sessions.get(accelerator);
+    if (!session) return;
+    this.#sessions.delete(accelerator);
+    // One that never opened, or has ended by itself, is gone as well.
+    this.#isFree = session.then(({ close }) => close()).catch(() => {});
   }
 
   async #open(shortcut: Shortcut, run: () => void): Promise<Session> {
