@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { shQuote } from '../../src/core/remote/scripts/quoting.js';
 import { findBrowsers } from '../../src/shell/browser/findBrowsers.js';
 import type { WindowSystem } from '../../src/shell/browser/nativeWindows.js';
 import {
@@ -387,7 +388,7 @@ test('a browser that cannot start leaves the window to the next, also among snap
   const snap = tools.write(
     'snap-run',
     `case "$0 $*" in */chromium\\ *|*/.config/*) exit 21;; esac
-    PATH='${process.env['PATH']}' exec ${findBrowsers()[0]} "$@"`,
+    PATH=${shQuote(process.env['PATH'] ?? '')} exec ${findBrowsers()[0]} "$@"`,
   );
   setEnvironment(t, { HOME: home, PATH: snaps });
   const outcome = () =>
@@ -413,7 +414,7 @@ test('a browser under a policy is ended, and the next one gets the window', { sk
   const shell = await startShell(t, privateDesktop);
   const [real] = findBrowsers();
   const tools = toolFolder(t);
-  const restore = `PATH='${process.env['PATH']}'`;
+  const restore = `PATH=${shQuote(process.env['PATH'] ?? '')}`;
   const underPolicy = (name: string, policy: object) => {
     const start = `mount -t tmpfs none /etc/chromium && mkdir -p ${POLICIES} && echo "$0" > ${POLICIES}/p.json && exec "$@"`;
     tools.write(name, `${restore} exec unshare --mount sh -c '${start}' '${JSON.stringify(policy)}' ${real} "$@"`);

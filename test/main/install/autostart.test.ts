@@ -37,7 +37,8 @@ test('the entry starts the program, with the profile that wrote it and without a
   const { installation } = installedCopy(t, { shell, platform: 'linux', profile: { kind: 'name', name: 'work' } });
   assert.equal(installation.autostart.write(true).enabled, true);
 
-  const [executable, ...args] = execLine(path.join(home, 'autostart')).slice(1, -1).split('" "');
+  const line = execLine(path.join(home, 'autostart')).replaceAll('%%', '%');
+  const [executable, ...args] = line.slice(1, -1).split('" "');
   assert.deepEqual([executable, args], [process.execPath, [script, '--profile', 'work', '--autostart']]);
   const folder = path.join(home, '.config', 'orvane-novlet-dev-work');
   renameSync(file(''), folder);
@@ -53,10 +54,8 @@ test('the entry starts the program, with the profile that wrote it and without a
 test('an entry follows the program that was moved, but neither another copy nor another profile', (t) => {
   const home = tempFolder(t);
   setEnvironment(t, { XDG_CONFIG_HOME: home });
-  const [before, after] = ['before', 'after'].map((name) => path.join(home, `${name} 100% "a" \`b\` $c\\d\ne`)) as [
-    string,
-    string,
-  ];
+  const programAt = (place: string) => path.join(home, `${place} 100% "a" \`b\` $c\\d\ne`);
+  const [before, after] = [programAt('before'), programAt('after')];
   const start = (script: string, profile = NO_DEV_PROFILE) => {
     const shell = new FakeShell();
     shell.app.entryScript = script;
@@ -64,17 +63,17 @@ test('an entry follows the program that was moved, but neither another copy nor 
     installation.finishStart(log);
     return installation;
   };
-  const isOf = (script: string) => execLine(path.join(home, 'autostart')).includes(path.basename(script).slice(0, 5));
+  const entry = () => execLine(path.join(home, 'autostart'));
 
   writeFileSync(before, '');
   start(before).autostart.write(true);
   start(after);
-  assert.ok(isOf(before));
+  assert.match(entry(), /before/);
   renameSync(before, after);
   start(after, { kind: 'name', name: 'work' });
-  assert.ok(isOf(before));
+  assert.match(entry(), /before/);
   start(after);
-  assert.ok(isOf(after));
+  assert.match(entry(), /after/);
 });
 
 test('no character of a path has a meaning in the entry', (t) => {

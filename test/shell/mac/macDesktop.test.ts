@@ -4,6 +4,7 @@ import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { runInNewContext } from 'node:vm';
+import { shJoin } from '../../../src/core/remote/scripts/quoting.js';
 import type { Icon } from '../../../src/shell/contract.js';
 import { createMacDesktop } from '../../../src/shell/mac/macDesktop.js';
 import { SystemTools } from '../../../src/shell/mac/systemTools.js';
@@ -59,7 +60,7 @@ async function macWithHelper(t: TestContext) {
       .slice(0, -1)
       .map((line) => JSON.parse(line))
       .findLast(({ command }) => command === name);
-  tools.write('desktop-helper', `exec '${process.execPath}' '${STAND_IN}' '${tools.path}'`);
+  tools.write('desktop-helper', `exec ${shJoin([process.execPath, STAND_IN, tools.path])}`);
   say(STATE);
   await desktop.start();
   await until(() => desktop.power.idleState(600) === 'active');
