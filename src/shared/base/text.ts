@@ -17,8 +17,9 @@ export function abridge(text: string, maxLength: number): string {
 }
 
 /** A slice keeps the whole text alive, which may be megabytes; a title lives as long as the program. */
-function detached(slice: string): string {
-  return structuredClone(slice);
+export function detached(slice: string): string {
+  // Newer engines hand a text by itself back as it is.
+  return structuredClone({ slice }).slice;
 }
 
 /** Every run of white space as one blank, and none at the ends. */

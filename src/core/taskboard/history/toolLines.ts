@@ -1,4 +1,4 @@
-import { clipLine } from '../../../shared/base/text.js';
+import { clipLine, detached } from '../../../shared/base/text.js';
 import type { ToolLine, ToolVerb } from '../../../shared/taskboard/board.js';
 import { asArray, asRecord, type JsonRecord, parseJsonRecord } from '../../agents/parseHelpers.js';
 import { execCommands, scriptPatch, scriptReadPath, scriptTool, stringLiterals } from './codeModeScript.js';
@@ -157,7 +157,7 @@ function shortPath(path: string): string {
 function clip(value: unknown, max = TARGET_MAX, hide = SENSITIVE): string {
   const text = plainText(value);
   // A copy: a few words out of a script would keep all of it in memory.
-  return hide.test(text) ? HIDDEN_TARGET : structuredClone(clipLine(text, max));
+  return hide.test(text) ? HIDDEN_TARGET : detached(clipLine(text, max));
 }
 
 function asArguments(value: unknown): JsonRecord | undefined {
