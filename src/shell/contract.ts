@@ -396,6 +396,10 @@ export interface ShellLoginItem {
 export interface ShellSecrets {
   /** Where a vault keeps the key: waits briefly for it, as the user may have opened it since. Never rejects. */
   askVault?(): Promise<void>;
+  /** Has the user asked for the password of a locked vault, and waits for that. Never rejects. */
+  openVault?(): Promise<void>;
+  /** The vault is there, but locked: `openVault` may make `available` true. */
+  locked?(): boolean;
   /** False: `encrypt` and `decrypt` throw. */
   available(): boolean;
   encrypt(text: string): Uint8Array;

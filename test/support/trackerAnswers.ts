@@ -59,6 +59,7 @@ export const NO_MODEL: BrainSettingsView = {
   keyUnreadable: false,
   claudeKeyUnreadable: false,
   encryptionAvailable: true,
+  vaultLocked: false,
 };
 
 export const LOCALES: Readonly<Record<UiLocale['language'], UiLocale>> = {

@@ -8,8 +8,8 @@ import {
   candidatesFromTopics,
   parseProposalTopics,
 } from '../../shared/brain/candidates.js';
-import { BrainError } from '../../shared/brain/errors.js';
-import type { BrainAnswer, BrainProposal, BrainSettingsView } from '../../shared/bridge/assistant.js';
+import { BrainError, cancelledText } from '../../shared/brain/errors.js';
+import type { BrainAnswer, BrainProposal, BrainProvider, BrainSettingsView } from '../../shared/bridge/assistant.js';
 import { dayKeyOf } from '../../shared/i18n/formatters.js';
 import { t } from '../../shared/i18n/texts.js';
 import type { RepoInfo } from '../../shared/model/repo.js';
@@ -61,11 +61,19 @@ interface Recording {
 export function createAssistant(folder: string, cipher: Cipher): Assistant {
   const store = new BrainSettingsStore(folder, cipher);
 
+  /** Only who has stored a key is asked for the password that opens it. */
+  const keyOf = async (provider: BrainProvider) => {
+    if (!store.hasKey(provider)) return undefined;
+    await cipher.openVault?.();
+    if (store.vaultLocked()) throw new BrainError(t(LOCKED), 'retry');
+    return store.key(provider);
+  };
+
   const setUp = async (signal: AbortSignal) => {
-    await cipher.askVault?.();
     const settings = store.read();
     if (settings.model === '') throw noModelError();
-    const calls = brainCalls(settings, store.key(settings.provider), { timeoutMs: BRAIN_TIMEOUT_MS, signal });
+    const key = await unlessCancelled(keyOf(settings.provider), signal);
+    const calls = brainCalls(settings, key, { timeoutMs: BRAIN_TIMEOUT_MS, signal });
     return { calls, exportFile: settings.exportFile };
   };
 
@@ -76,15 +84,15 @@ export function createAssistant(folder: string, cipher: Cipher): Assistant {
     },
 
     async save(change) {
-      await cipher.askVault?.();
-      store.save(parseBrainSettingsChange(change));
+      const checked = parseBrainSettingsChange(change);
+      await (checked.apiKey ? cipher.openVault?.() : cipher.askVault?.());
+      store.save(checked);
       return viewOf(store);
     },
 
     async models() {
-      await cipher.askVault?.();
       const settings = store.read();
-      return brainCalls(settings, store.key(settings.provider)).models();
+      return brainCalls(settings, await keyOf(settings.provider)).models();
     },
 
     async propose({ dayStartMs, topics }, material) {
@@ -117,6 +125,21 @@ export function noModelError(): BrainError {
   return new BrainError(t({ de: 'Es ist kein Modell eingetragen.', en: 'No model is set.' }), 'settings');
 }
 
+/** The system's question for the password outlives the request. */
+function unlessCancelled<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    const cancel = () => reject(new BrainError(cancelledText(), 'cancelled'));
+    if (signal.aborted) cancel();
+    signal.addEventListener('abort', cancel, { once: true });
+    work.then(resolve, reject);
+  });
+}
+
+const LOCKED = {
+  de: 'Dein Schlüssel ließ sich nicht lesen: Der Passwortspeicher deines Systems ist gesperrt.',
+  en: 'Your key could not be read: the password store of your system is locked.',
+};
+
 const NO_ACTIVITY = {
   de: 'An diesem Tag wurde keine Aktivität aufgezeichnet.',
   en: 'No activity was recorded on this day.',
@@ -126,11 +149,12 @@ function viewOf(store: BrainSettingsStore): BrainSettingsView {
   const [openai, claude] = [store.keyState('openai'), store.keyState('claude')];
   return {
     ...store.read(),
-    hasKey: openai === 'readable',
-    hasClaudeKey: claude === 'readable',
+    hasKey: openai === 'readable' || openai === 'locked',
+    hasClaudeKey: claude === 'readable' || claude === 'locked',
     keyUnreadable: openai === 'unreadable',
     claudeKeyUnreadable: claude === 'unreadable',
     encryptionAvailable: store.encryptionAvailable(),
+    vaultLocked: store.vaultLocked(),
   };
 }
 

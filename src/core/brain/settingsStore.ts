@@ -16,6 +16,11 @@ const NO_ENCRYPTION = {
   en: 'the key cannot be stored: no encryption is available for this user',
 };
 
+const LOCKED = {
+  de: 'Der Schlüssel wurde nicht gespeichert: Der Passwortspeicher deines Systems ist gesperrt.',
+  en: 'The key was not stored: the password store of your system is locked.',
+};
+
 export const DEFAULT_BRAIN_SETTINGS: BrainSettings = {
   provider: 'openai',
   baseUrl: DEFAULT_BASE_URL,
@@ -28,6 +33,10 @@ export const DEFAULT_BRAIN_SETTINGS: BrainSettings = {
 export interface Cipher {
   /** Waits briefly for the vault, where there is one. */
   askVault?(): Promise<void>;
+  /** Has the user asked for the password of a locked vault, and waits for that. */
+  openVault?(): Promise<void>;
+  /** Whether only that password is missing. */
+  locked?(): boolean;
   /** May turn true while the program runs: the user has opened the vault. */
   available(): boolean;
   encrypt(text: string): Uint8Array;
@@ -50,13 +59,18 @@ export class BrainSettingsStore {
     return existsSync(this.#keyFile(provider));
   }
 
-  keyState(provider: BrainProvider): 'none' | 'unreadable' | 'readable' {
+  keyState(provider: BrainProvider): 'none' | 'locked' | 'unreadable' | 'readable' {
     if (!this.hasKey(provider)) return 'none';
+    if (this.vaultLocked()) return 'locked';
     return this.key(provider) === undefined ? 'unreadable' : 'readable';
   }
 
   encryptionAvailable(): boolean {
     return this.cipher.available();
+  }
+
+  vaultLocked(): boolean {
+    return this.cipher.locked?.() ?? false;
   }
 
   /** For the one request that needs it: nobody keeps a key. */
@@ -71,7 +85,7 @@ export class BrainSettingsStore {
 
   save({ provider, baseUrl, model, jsonMode, exportFile, apiKey }: CheckedChange): BrainSettings {
     if (apiKey && !this.cipher.available()) {
-      throw new Error(t(NO_ENCRYPTION));
+      throw new Error(t(this.vaultLocked() ? LOCKED : NO_ENCRYPTION));
     }
     const encrypted = apiKey ? Buffer.from(this.cipher.encrypt(apiKey)).toString('base64') : null;
     // A key belongs to the server it was entered for. It goes first, so that no failure leaves it to another one.

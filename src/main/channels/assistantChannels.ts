@@ -82,6 +82,7 @@ const NO_ASSISTANT: Assistant = {
     keyUnreadable: false,
     claudeKeyUnreadable: false,
     encryptionAvailable: false,
+    vaultLocked: false,
   }),
   save: async () => {
     throw new Error(t(NOT_AVAILABLE));

@@ -19,6 +19,8 @@ export interface BrainSettingsView extends BrainSettings {
   readonly keyUnreadable: boolean;
   readonly claudeKeyUnreadable: boolean;
   readonly encryptionAvailable: boolean;
+  /** The system asks for a password before it encrypts or decrypts a key. */
+  readonly vaultLocked: boolean;
 }
 
 export interface BrainSettingsChange extends Omit<BrainSettings, 'provider'> {

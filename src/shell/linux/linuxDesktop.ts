@@ -13,7 +13,7 @@ import { LinuxDialogs } from './dialogs.js';
 import { DisplayWatch } from './displayWatch.js';
 import { IdleService } from './idleService.js';
 import { LinuxLook } from './look.js';
-import { fetchMasterKey } from './masterKey.js';
+import { fetchMasterKey, unlockVault } from './masterKey.js';
 import { showNotification } from './notifications.js';
 import { openPath, openUrl } from './openers.js';
 import { introduceProgram } from './portal.js';
@@ -80,10 +80,10 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
       log,
     );
     this.power = new LinuxPower(() => this.#lastInputMs(), log);
-    this.secrets = new KeySecrets(async () => {
-      if (!this.#sessionBus) throw new Error('there is no session bus');
-      return fetchMasterKey(this.#sessionBus, this.paths.displayName);
-    });
+    this.secrets = new KeySecrets(
+      async () => fetchMasterKey(this.#requireSession(), this.paths.displayName),
+      async () => unlockVault(this.#requireSession(), this.paths.displayName),
+    );
   }
 
   async start(): Promise<void> {
@@ -161,6 +161,11 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
     if (this.#closed) return bus.close();
     this.#systemBus = bus;
     this.power.follow(bus, this.paths.displayName);
+  }
+
+  #requireSession(): Bus {
+    if (!this.#sessionBus) throw new Error('there is no session bus');
+    return this.#sessionBus;
   }
 
   #lastInputMs(): number | null {

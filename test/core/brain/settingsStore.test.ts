@@ -5,7 +5,7 @@ import { type TestContext, test } from 'node:test';
 import { setImmediate as turn } from 'node:timers/promises';
 import { type Assistant, createAssistant } from '../../../src/core/brain/assistant.js';
 import { DEFAULT_BRAIN_SETTINGS } from '../../../src/core/brain/settingsStore.js';
-import { KeySecrets } from '../../../src/shell/common/keySecrets.js';
+import { KeySecrets, VaultLockedError } from '../../../src/shell/common/keySecrets.js';
 import { FakeShell } from '../../../src/shell/fake/fakeShell.js';
 import { answer, chatAnswer, modelServer } from '../../support/modelServer.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -80,6 +80,7 @@ test('broken files cost only what is broken in them', async (t) => {
       model,
       ...keys,
       encryptionAvailable: true,
+      vaultLocked: false,
     });
   }
 });
@@ -103,6 +104,50 @@ test('whatever needs the key first after the vault was opened has it', async (t)
     heard.map(({ headers }) => headers.authorization),
     ['Bearer key', 'Bearer key'],
   );
+});
+
+test('behind a locked vault a key counts as stored, and only what needs it asks for the password', async (t) => {
+  const folder = tempFolder(t);
+  const { url, heard } = await modelServer(t, answer(200, {}), answer(200, {}));
+  const vault = { isLocked: false, questions: 0, answer: async () => {} };
+  const started = (): Assistant => {
+    const fetchKey = async () => {
+      if (vault.isLocked) throw new VaultLockedError();
+      return Buffer.alloc(32, 1);
+    };
+    const unlock = () => {
+      vault.questions += 1;
+      return vault.answer();
+    };
+    return createAssistant(folder, new KeySecrets(fetchKey, unlock));
+  };
+  const change = { ...DEFAULT_BRAIN_SETTINGS, baseUrl: url, model: 'm' };
+  await started().save({ ...change, apiKey: 'key' });
+
+  Object.assign(vault, { isLocked: true, questions: 0 });
+  const assistant = started();
+  const { hasKey, keyUnreadable, vaultLocked } = await assistant.save({ ...change, model: 'n' });
+  assert.deepEqual([hasKey, keyUnreadable, vaultLocked, vault.questions], [true, false, true, 0]);
+  await assert.rejects(assistant.save({ ...change, apiKey: 'new' }), /Passwortspeicher deines Systems ist gesperrt/);
+  await assert.rejects(assistant.models(), /Passwortspeicher deines Systems ist gesperrt/);
+  assert.deepEqual([vault.questions, heard.length], [2, 0]);
+
+  const request = new AbortController();
+  vault.answer = () => new Promise(() => request.abort());
+  const material = { read: () => assert.fail('cancelled'), repos: [], nowMs: 0, signal: request.signal };
+  await assert.rejects(assistant.propose({ dayStartMs: 0, topics: [] }, material), { problem: 'cancelled' });
+
+  vault.answer = async () => {
+    vault.isLocked = false;
+  };
+  const unlocked = started();
+  await unlocked.models();
+  assert.equal(heard[0]?.headers.authorization, 'Bearer key');
+
+  await unlocked.save({ ...change, apiKey: null });
+  Object.assign(vault, { isLocked: true, questions: 0 });
+  await started().models();
+  assert.deepEqual([vault.questions, heard[1]?.headers.authorization], [0, undefined]);
 });
 
 test('a vault that never answers holds up the settings once, for a second', async (t) => {

@@ -1,25 +1,29 @@
 import assert from 'node:assert/strict';
-import { test } from 'node:test';
+import { type TestContext, test } from 'node:test';
 import { setImmediate as turn } from 'node:timers/promises';
 import dbus from 'dbus-native';
 import { desktopOn, type Method, privateBus, standIn } from './privateBus.js';
 
 const ROOT = '/org/freedesktop/secrets';
 
-/** The user's vault with one collection; items stay for the life of the object. */
-function vault() {
+/** The user's vault with one collection; items stay for the life of the object, and a locked one shows none. */
+async function vault(t: TestContext, address: string) {
   const items: unknown[][] = [];
-  const state = { locked: false, items };
+  const state = { exists: true, locked: false, knowsPassword: true, prompts: 0, items };
   const service = {
     name: 'org.freedesktop.Secret.Service',
     methods: {
       OpenSession: ['sv', 'vo', [], []] as Method,
       SearchItems: ['a{ss}', 'aoao', [], []] as Method,
       ReadAlias: ['s', 'o', [], []] as Method,
+      CreateCollection: ['a{sv}s', 'oo', [], []] as Method,
+      Unlock: ['ao', 'aoo', [], []] as Method,
     },
   };
+  const prompt = { name: 'org.freedesktop.Secret.Prompt', methods: { Prompt: ['s', '', [], []] as Method } };
   const collection = {
     name: 'org.freedesktop.Secret.Collection',
+    properties: { Locked: 'b' },
     methods: { CreateItem: ['a{sv}(oayays)b', 'oo', [], []] as Method },
   };
   const item = { name: 'org.freedesktop.Secret.Item', methods: { GetSecret: ['o', '(oayays)', [], []] as Method } };
@@ -29,17 +33,32 @@ function vault() {
       service,
       {
         OpenSession: () => [new dbus.Variant('s', ''), `${ROOT}/session/1`],
-        SearchItems: () => {
-          const found = items.map((_, index) => `${ROOT}/item/${index}`);
-          return state.locked ? [[], found] : [found, []];
+        SearchItems: () => [state.locked ? [] : items.map((_, index) => `${ROOT}/item/${index}`), []],
+        ReadAlias: () => (state.exists ? `${ROOT}/login` : '/'),
+        CreateCollection: () => ['/', `${ROOT}/prompt/1`],
+        Unlock: (paths: string[]) => (state.locked ? [[], `${ROOT}/prompt/1`] : [paths, '/']),
+      },
+    ],
+    [
+      `${ROOT}/prompt/1`,
+      prompt,
+      {
+        Prompt: () => {
+          state.prompts += 1;
+          state.locked = !state.knowsPassword;
+          state.exists ||= state.knowsPassword;
+          const result = [state.locked, new dbus.Variant('ao', [])];
+          bus.sendSignal(`${ROOT}/prompt/1`, prompt.name, 'Completed', 'bv', result);
         },
-        ReadAlias: () => `${ROOT}/login`,
       },
     ],
     [
       `${ROOT}/login`,
       collection,
       {
+        get Locked() {
+          return state.locked;
+        },
         CreateItem: (_properties: unknown, secret: unknown[]) => {
           items.push(secret);
           return [`${ROOT}/item/0`, '/'];
@@ -48,13 +67,13 @@ function vault() {
     ],
     [`${ROOT}/item/0`, item, { GetSecret: () => items[0] }],
   ] as const;
-  return { state, objects };
+  const { bus } = await standIn(t, address, 'org.freedesktop.secrets', objects);
+  return state;
 }
 
 test('a secret outlives the program and opens again with the key of the vault', async (t) => {
   const address = await privateBus(t);
-  const { state, objects } = vault();
-  await standIn(t, address, 'org.freedesktop.secrets', objects);
+  const state = await vault(t, address);
   const first = (await desktopOn(t, address)).desktop;
   while (!first.secrets.available()) await turn();
   const secret = first.secrets.encrypt('sk-ü');
@@ -72,4 +91,25 @@ test('a secret outlives the program and opens again with the key of the vault', 
   const damaged = Buffer.from(secret);
   damaged[damaged.length - 1] = ~(damaged.at(-1) ?? 0) & 0xff;
   assert.throws(() => second.secrets.decrypt(damaged));
+});
+
+test('only who saves a key or asks is asked for the password, and the key stays the one of the vault', async (t) => {
+  const address = await privateBus(t);
+  const state = await vault(t, address);
+  state.exists = false;
+  const first = (await desktopOn(t, address)).desktop;
+  await first.secrets.askVault?.();
+  assert.deepEqual([first.secrets.locked?.(), state.prompts], [true, 0]);
+  await first.secrets.openVault?.();
+  const secret = first.secrets.encrypt('sk');
+
+  Object.assign(state, { locked: true, knowsPassword: false });
+  const { secrets } = (await desktopOn(t, address)).desktop;
+  await secrets.askVault?.();
+  assert.deepEqual([secrets.available(), secrets.locked?.(), state.prompts], [false, true, 1]);
+  await secrets.openVault?.();
+  assert.deepEqual([secrets.available(), secrets.locked?.(), state.prompts], [false, true, 2]);
+  state.knowsPassword = true;
+  await secrets.openVault?.();
+  assert.deepEqual([secrets.locked?.(), secrets.decrypt(secret), state.items.length], [false, 'sk', 1]);
 });

@@ -10,11 +10,13 @@ import { answerTo, HeldRequests, proposalFor } from '../../assistantPage.js';
 import { dayAnswers } from '../../dayPage.js';
 import { click, enter, openSettings, SavedSettings } from '../../settingsPage.js';
 
-const assistant = createAssistant(tempFolder({ after }), new FakeShell().secrets);
+const secrets = { ...new FakeShell().secrets, locked: () => isVaultLocked };
+const assistant = createAssistant(tempFolder({ after }), secrets);
 const requests = new HeldRequests();
 let models = ['large', 'small'];
 let listings = 0;
 let isCancelTooLate = false;
+let isVaultLocked = false;
 
 const stage = new PageStage();
 const page = await stage.open({
@@ -106,6 +108,21 @@ test('a key is removed only for the provider that is saved', async () => {
   await announces('Schlüssel entfernt.');
   await page.appears(`${control('key')}:focus`);
   assert.deepEqual([await shown(), (await assistant.settings()).hasKey], ['endpoint key other-model', false]);
+});
+
+test('a key in a locked vault is there, and the card says that its password will be asked for', async () => {
+  await enter(page, 'key', 'third-key');
+  await press('connect');
+  await page.appears(`${control('change-key')}[aria-disabled="false"]`);
+  isVaultLocked = true;
+  await enter(page, 'model', 'small');
+  await page.until(
+    (key) =>
+      document.querySelector(key)?.closest('.field')?.textContent?.includes('wirst du nach dem Passwort gefragt'),
+    control('change-key'),
+  );
+  assert.match(await shown(), /change-key/);
+  isVaultLocked = false;
 });
 
 test('while a question is out, the next one and a saved export take nothing from it, nor it from them', async () => {

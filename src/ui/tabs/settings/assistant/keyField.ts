@@ -11,6 +11,11 @@ const NO_ENCRYPTION: BilingualText = {
   en: 'No encryption is available on this machine; a key cannot be stored.',
 };
 
+const LOCKED: BilingualText = {
+  de: 'Der Passwortspeicher deines Systems ist noch gesperrt. Sobald Novlet den Schlüssel braucht, wirst du nach dem Passwort gefragt.',
+  en: 'The password store of your system is still locked. You are asked for its password as soon as Novlet needs the key.',
+};
+
 const UNREADABLE: BilingualText = {
   de: 'Der gespeicherte Schlüssel lässt sich nicht mehr entschlüsseln – etwa nach dem Wechsel auf die neue Mac-Version, wenn der Schlüsselbund ihn nicht freigegeben hat. Bitte gib ihn erneut ein.',
   en: 'The stored key can no longer be decrypted – for example after the switch to the new Mac version, when the keychain did not release it. Please enter it again.',
@@ -28,6 +33,8 @@ const HINTS: Readonly<Record<BrainProvider, BilingualText>> = {
 };
 
 const PLACEHOLDERS = { claude: 'sk-ant-…', openai: 'sk-… (optional)' };
+
+type KeyState = 'none' | 'unreadable' | 'readable';
 
 interface KeyActions {
   connect(): void;
@@ -103,12 +110,18 @@ export class KeyField {
     // For a provider that is not saved yet, the removal would save the switch as well.
     this.#remove.hidden = input.hidden || stored === 'none' || provider !== settings.provider;
     for (const button of [this.#change, this.#remove]) setBrainBusy(button, isBusy);
-    const hint = stored === 'unreadable' ? UNREADABLE : HINTS[provider];
-    setHint(this.element, t(settings.encryptionAvailable ? hint : NO_ENCRYPTION));
+    setHint(this.element, t(this.#hint(stored)));
+  }
+
+  #hint(stored: KeyState): BilingualText {
+    const { encryptionAvailable, vaultLocked } = this.state.settings;
+    if (vaultLocked) return LOCKED;
+    if (!encryptionAvailable) return NO_ENCRYPTION;
+    return stored === 'unreadable' ? UNREADABLE : HINTS[this.#provider];
   }
 }
 
-function keyStateOf(settings: BrainSettingsView, provider: BrainProvider): 'none' | 'unreadable' | 'readable' {
+function keyStateOf(settings: BrainSettingsView, provider: BrainProvider): KeyState {
   if (provider === 'claude' ? settings.hasClaudeKey : settings.hasKey) return 'readable';
   return (provider === 'claude' ? settings.claudeKeyUnreadable : settings.keyUnreadable) ? 'unreadable' : 'none';
 }
