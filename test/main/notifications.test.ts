@@ -33,7 +33,5 @@ test('a saved note names itself, or the note it ended', () => {
 test('the first closing tells the way back that this desktop has', () => {
   setLanguage('en');
   assert.match(closeToTrayNotice('linux', false).body, /icon › Quit/);
-  const { body } = closeToTrayNotice('linux', true);
-  assert.match(body, /until you log out\. Start Novlet again/);
-  assert.doesNotMatch(body, /icon/);
+  assert.match(closeToTrayNotice('linux', true).body, /^Start Novlet again .* until you log out\.$/);
 });
