@@ -1,6 +1,5 @@
 import { probeNotesPanel } from '../../../../src/main/checks/sweep/areas/notesPanel.js';
 import { probeNoteWindow } from '../../../../src/main/checks/sweep/areas/noteWindow.js';
-import { StoredNotes } from '../../../../src/main/checks/sweep/areas/storedNotes.js';
 import type { Sweep } from '../../../../src/main/checks/sweep/sweep.js';
 import { MINUTE_MS } from '../../../../src/shared/base/time.js';
 import { sabotages } from '../sabotage.js';
@@ -55,17 +54,11 @@ sabotages(
         const [now, fromMs] = [clock.now, clock.now()];
         clock.now = () => fromMs + (now() - fromMs) * 200;
       },
-      spoils: true,
       lines: [],
     },
   ],
-  { after: [deleteNotes] },
+  { spoils: true },
 );
-
-async function deleteNotes({ stage }: Sweep): Promise<void> {
-  const notes = new StoredNotes(stage);
-  for (const { id } of await notes.all()) await notes.delete(id);
-}
 
 function inNextWindow({ stage: { shell } }: Sweep, script: () => void): void {
   const create = shell.windows.create.bind(shell.windows);

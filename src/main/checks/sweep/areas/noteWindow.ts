@@ -82,6 +82,8 @@ class NoteWindowProbe {
   async run(): Promise<NoteWindowCheck> {
     const removeChannels = this.#registerChannels();
     try {
+      // A check of the main window that broke off has left some.
+      await this.#notes.endRunning();
       const openId = await this.#notes.begin(timesOf(this.sweep.stage.dayStartMs)('09:40'), TEXTS.open);
       await this.#checkOpening();
       await this.#takePictures();

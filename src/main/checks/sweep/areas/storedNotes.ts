@@ -40,6 +40,12 @@ export class StoredNotes {
     await this.#use((store) => store.updateNote(id, { endMs }, this.stage.clock.now()));
   }
 
+  async endRunning(): Promise<void> {
+    for (let note = await this.running(); note; note = await this.running()) {
+      await this.end(note.id, note.time + MINUTE_MS);
+    }
+  }
+
   async delete(id: string): Promise<void> {
     await this.#use((store) => store.deleteNote(id));
   }
