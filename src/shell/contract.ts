@@ -185,7 +185,7 @@ export interface WindowOptions {
 }
 
 export interface ShellWindows {
-  /** False where a window can only be minimized: there none is worth making before somebody asks for it. */
+  /** False where `hide` minimizes a window or closes it: there none is worth making before somebody asks for it. */
   readonly canHide: boolean;
   /** Makes a hidden window and starts to load its page. The first window starts the browser. */
   create(options: WindowOptions): ShellWindow;
@@ -205,7 +205,10 @@ export interface ShellWindow {
   push(channel: string, payload: Json): void;
   /** Puts the window on the screen, with the keyboard focus or without. */
   show(focus: boolean): void;
-  /** Takes the window off the screen and out of the task bar. The page lives on. */
+  /**
+   * Takes the window off the screen and out of the task bar. The page lives on; only where nobody could bring it back
+   * is the window closed.
+   */
   hide(): void;
   /** Brings a minimized window back. */
   restore(): void;

@@ -47,7 +47,7 @@ export function createShell(createDesktop: CreateDesktop = createOwnDesktop): De
     channels,
     pages,
     look: system.look,
-    canHide: system.hidesWindows,
+    hiddenWindows: system.hiddenWindows,
     nativeWindows: () => {
       nativeWindows ??= system.connectWindows();
       return nativeWindows;

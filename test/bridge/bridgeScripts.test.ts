@@ -148,7 +148,8 @@ test('the note window reaches its own channels only', () => {
       ['note:end', { id: 'n1', at: 5 }],
     ],
   );
-  assert.deepEqual(Object.keys(bridge), ['getLocale', 'getContext', 'save', 'end', 'close', 'resize', 'onOpened']);
+  const offered = ['getLocale', 'getContext', 'save', 'end', 'getDraft', 'keepDraft', 'close', 'resize', 'onOpened'];
+  assert.deepEqual(Object.keys(bridge), offered);
 });
 
 test('a number that is none is refused, since it would arrive as null', async () => {

@@ -94,8 +94,7 @@ test('a window talks with its page, hides when it is closed and comes back in pl
   const isOnScreen = async () =>
     (await display.request<{ mapState: number }>('GetWindowAttributes', id)).mapState !== 0;
   assert.equal(await isOnScreen(), true);
-  const [protocols, close] = await Promise.all([display.atom('WM_PROTOCOLS'), display.atom('WM_DELETE_WINDOW')]);
-  await display.request('SendClientMessage', id, id, protocols, 32, [close, 0], 0);
+  await pressClose(display, id);
   await until(async () => !window.visible && !(await isOnScreen()));
   await until(async () => (await run('document.visibilityState')) === 'hidden');
 
@@ -235,6 +234,11 @@ async function findWindow(display: X11Display, title: string): Promise<number> {
   return found;
 }
 
+async function pressClose(display: X11Display, window: number): Promise<void> {
+  const [protocols, close] = await Promise.all([display.atom('WM_PROTOCOLS'), display.atom('WM_DELETE_WINDOW')]);
+  await display.request('SendClientMessage', window, window, protocols, 32, [close, 0], 0);
+}
+
 /** The processes whose command line names this user data folder, other than the program itself. */
 function browsersIn(folder: string): number[] {
   const commandOf = (pid: string): string => {
@@ -349,7 +353,10 @@ test('as on Windows: a page is drawn in a window that was hidden at once, and re
 });
 
 test('as on macOS: a window that is only minimized counts as shown when the user brings it back', async (t) => {
-  const shell = await startShell(t, privateDesktop, { hidesWindows: false, connectWindows: async () => null });
+  const shell = await startShell(t, privateDesktop, {
+    hiddenWindows: 'minimized',
+    connectWindows: async () => null,
+  });
   const { display } = await windowManager(t);
   const window = open(shell);
   await next(window, 'firstPaint');
@@ -360,6 +367,25 @@ test('as on macOS: a window that is only minimized counts as shown when the user
   await until(() => window.check.run('document.hidden'));
   await display.askManager(own, '_NET_ACTIVE_WINDOW', [2]);
   await until(() => window.visible);
+});
+
+test('as on Wayland alone: a window that nobody could bring back is closed instead of hidden', async (t) => {
+  const shell = await startShell(t, privateDesktop, { hiddenWindows: 'closed', connectWindows: async () => null });
+  const display = await connect(t);
+  const openAndShow = async () => {
+    const window = open(shell);
+    await next(window, 'firstPaint');
+    window.show(true);
+    return window;
+  };
+  const closedByUser = await openAndShow();
+  await pressClose(display, await findWindow(display, 'Orvane Novlet – app://tracker/index.html true'));
+  await until(() => closedByUser.destroyed);
+
+  const putAway = await openAndShow();
+  const closed = next(putAway, 'closed');
+  putAway.hide();
+  await closed;
 });
 
 test('as on macOS: a link of the user that lands in our browser is passed on, and nothing that a page opens', async (t) => {

@@ -24,12 +24,19 @@ export function registerNoteIpc(context: NoteIpcContext): Off {
   const onFailure = (error: unknown) => log.write('warn', 'notes', describeError(error));
   const listeners: NoteListeners = { ...context, onFailure };
   const frame = new ChannelFrame(context);
+  /** What stands in the form. Where closing the window ends its page, nobody else has it. */
+  let draft = '';
 
   frame.handle('note:locale', locale);
   frame.handle('note:context', () => readNoteContext(host, nowMs(), platform, onFailure));
   // Between the runtime and the answer nothing waits: two requests never mix.
   frame.handle('note:save', (payload) => host.use(({ store }) => saveNote(store, payload, nowMs(), listeners)));
   frame.handle('note:end', (payload) => host.use(({ store }) => endNote(store, payload, nowMs(), listeners)));
+  frame.handle('note:draft', () => draft);
+  frame.handle('note:keep-draft', (payload) => {
+    const text = fieldOf(payload, 'text');
+    if (typeof text === 'string') draft = text;
+  });
   frame.handle('note:close', () => window.hide());
   frame.handle('note:resize', (payload) => {
     const height = validateNoteWindowHeight(fieldOf(payload, 'height'));

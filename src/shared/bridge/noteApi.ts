@@ -71,6 +71,9 @@ export interface NoteApi {
   getContext(): Promise<UiNoteContext>;
   save(request: NoteSaveRequest): Promise<NoteSaveAnswer>;
   end(request: NoteEndRequest): Promise<NoteEndAnswer>;
+  /** The text that was last kept: the page may have ended since. */
+  getDraft(): Promise<string>;
+  keepDraft(text: string): Promise<void>;
   close(): Promise<void>;
   /** Fits the window to the height of the page. */
   resize(height: number): Promise<void>;

@@ -15,7 +15,7 @@ import type {
 import { type BrowserHost, type OpenPage, TryNextBrowser } from './browserHost.js';
 import type { ChannelRegistry } from './channels.js';
 import { followConsole } from './console.js';
-import type { NativeWindow, NativeWindows } from './nativeWindows.js';
+import type { NativeWindow, NativeWindows, WindowSystem } from './nativeWindows.js';
 import type { PageFolder } from './pageFolder.js';
 import { PageLink, readScripts } from './pageLink.js';
 import { answerRequests } from './pageRequests.js';
@@ -38,8 +38,8 @@ export interface WindowSurroundings {
   readonly host: BrowserHost;
   readonly channels: ChannelRegistry;
   readonly pages: PageFolder;
-  readonly canHide: boolean;
-  /** Null where the window system cannot hide a window: it is minimized instead. */
+  readonly hiddenWindows: WindowSystem['hiddenWindows'];
+  /** Null where the windows of the browser are out of reach. */
   nativeWindows(): Promise<NativeWindows | null>;
   readonly look: { readonly dark: boolean; onDark(run: (dark: boolean) => void): Off };
   /** Null leaves it to the browser. */
@@ -149,6 +149,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   hide(): void {
+    if (this.around.hiddenWindows === 'closed' && !this.options.headless) this.#end();
     if (this.#destroyed || !this.#visible) return;
     this.#visible = false;
     this.#minimized = false;
@@ -280,7 +281,7 @@ export class BrowserWindow implements ShellWindow {
     followConsole(session, (...message) => this.#events.emit('console', ...message));
     this.#link = new PageLink(session, this.around.channels, {
       window: ({ event, width, height, hidden }) => {
-        if (!this.#visible && !this.around.canHide) this.#noticeReturn(hidden);
+        if (!this.#visible && this.around.hiddenWindows === 'minimized') this.#noticeReturn(hidden);
         if (this.#knowsItsSize && this.#resizing === null) this.#content = { width, height };
         if (event === 'blur') this.#events.emit('blur');
         this.#look();
@@ -342,7 +343,8 @@ export class BrowserWindow implements ShellWindow {
     if (destination !== null) return pathOf(destination) === pathOf(this.options.url);
     if (this.options.onCloseRequest() === 'close') return true;
     this.hide();
-    return false;
+    // That may have closed it.
+    return this.#destroyed;
   }
 
   /** Something about the window may have changed: what, the browser knows once it has settled. */

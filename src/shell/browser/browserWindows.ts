@@ -9,7 +9,7 @@ export class BrowserWindows implements ShellWindows {
   constructor(private readonly around: WindowSurroundings) {}
 
   get canHide(): boolean {
-    return this.around.canHide;
+    return this.around.hiddenWindows === 'hidden';
   }
 
   get timeZone(): string | null {

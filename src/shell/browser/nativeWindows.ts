@@ -2,7 +2,8 @@ import type { Icon, Rect } from '../contract.js';
 
 /** What each system's desktop adds to the windows of the browser. */
 export interface WindowSystem {
-  readonly hidesWindows: boolean;
+  /** What becomes of a window that is hidden. Only where the user can bring it back may it be minimized. */
+  readonly hiddenWindows: 'hidden' | 'minimized' | 'closed';
   /** Null where the windows of another program are out of reach. */
   connectWindows(): Promise<NativeWindows | null>;
   /** Where the system hands the user's links to any running browser, ours included: opens one in the user's own. */

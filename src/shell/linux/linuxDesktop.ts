@@ -41,8 +41,8 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
   readonly dialogs = new LinuxDialogs();
   readonly power: LinuxPower;
   readonly secrets: KeySecrets;
-  /** Wayland lets no program do that; most of its sessions offer X11 too. */
-  readonly hidesWindows = Boolean(process.env['DISPLAY']) || !onWayland();
+  /** Wayland lets no program hide a window or bring a minimized one back; most of its sessions offer X11 too. */
+  readonly hiddenWindows = process.env['DISPLAY'] || !onWayland() ? 'hidden' : 'closed';
 
   readonly shortcuts: ShellShortcuts = {
     register: (accelerator, run) => {

@@ -50,7 +50,7 @@ export function createMacDesktop(
     desktop: macErrands(tools),
     loginItem: macLoginItem,
     // No program may hide or raise the single windows of another.
-    hidesWindows: false,
+    hiddenWindows: 'minimized',
     connectWindows: async () => null,
     passOnLink: (browserProgram, address) => openInOwnProfile(tools, browserProgram, address),
 

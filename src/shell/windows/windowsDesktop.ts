@@ -75,7 +75,7 @@ export function createWindowsDesktop(log: (message: string) => void): SystemDesk
     power: new WindowsPower(thread, log),
     loginItem: new WindowsLoginItem(() => paths.name),
     secrets: windowsSecrets,
-    hidesWindows: true,
+    hiddenWindows: 'hidden',
     connectWindows: async () => frames,
     start: () => thread.start(),
     close() {

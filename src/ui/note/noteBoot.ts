@@ -1,5 +1,6 @@
 import { applyPageLanguage } from '../shared/pageLanguage.js';
 
+const draft = novletNote.getDraft().catch(() => '');
 await applyPageLanguage(novletNote.getLocale());
 const { startNoteForm } = await import('./noteForm.js');
-startNoteForm();
+startNoteForm(await draft);

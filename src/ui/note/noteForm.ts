@@ -15,9 +15,9 @@ const REFRESH_AFTER_READ_MS = 2_000;
 /** Some desktops show a window without the focus. */
 const LONGEST_FOCUS_WAIT_MS = 150;
 
-export function startNoteForm(): void {
+export function startNoteForm(draft: string): void {
   const shell = document.getElementById('note-shell');
-  if (shell) new NoteForm(shell).start();
+  if (shell) new NoteForm(shell).start(draft);
 }
 
 /**
@@ -46,9 +46,13 @@ export class NoteForm {
     this.#ui = buildNoteControls(shell);
   }
 
-  start(): void {
+  start(draft: string): void {
     const { closeButton, form, text, at, begin, noEnd, running } = this.#ui;
-    text.addEventListener('input', () => this.#edited());
+    text.value = draft;
+    text.addEventListener('input', () => {
+      this.#keepDraft();
+      this.#edited();
+    });
     for (const { box } of [noEnd, running.close]) box.addEventListener('change', () => this.#edited());
     begin.addEventListener('input', () => this.#edited());
     at.addEventListener('input', () => {
@@ -173,6 +177,7 @@ export class NoteForm {
     this.#submission = null;
     const { text, begin, noEnd, running } = this.#ui;
     text.value = '';
+    this.#keepDraft();
     begin.value = '';
     noEnd.box.checked = false;
     running.close.box.checked = true;
@@ -186,6 +191,12 @@ export class NoteForm {
     if (this.#submission !== closing) return;
     this.#submission = null;
     this.#draw();
+  }
+
+  #keepDraft(): void {
+    novletNote.keepDraft(this.#ui.text.value).catch(() => {
+      // The program quits.
+    });
   }
 
   async #send(): Promise<{ readonly ok: true } | Refusal> {

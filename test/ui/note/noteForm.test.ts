@@ -21,7 +21,7 @@ after(() => stage.close());
 
 /** Opens the form over a main process that answers with the context of the moment. */
 async function openForm(context: UiNoteContext | Promise<UiNoteContext>, formatLocale = 'de-AT') {
-  const main = { context, answer: { ok: true } as unknown, language: 'en' };
+  const main = { context, answer: { ok: true } as unknown, language: 'en', draft: '' };
   const events = new EventEmitter();
   const sent: unknown[] = [];
   const take = (payload: unknown) => {
@@ -37,6 +37,10 @@ async function openForm(context: UiNoteContext | Promise<UiNoteContext>, formatL
       'note:context': () => main.context,
       'note:save': take,
       'note:end': take,
+      'note:draft': () => main.draft,
+      'note:keep-draft': (payload: unknown) => {
+        main.draft = (payload as { text: string }).text;
+      },
       'note:close': () => void events.emit('close'),
       'note:resize': null,
     },
@@ -148,6 +152,17 @@ test('a refusal keeps the text and leads to its field', async () => {
   assert.equal(await form.page.run(() => document.querySelector('textarea')?.value), 'Call');
   await form.type('note-begin', '10:30');
   assert.equal(await invalid(), null);
+});
+
+test('a text outlives its page until it is saved or discarded', async () => {
+  const form = await openForm(CONTEXT);
+  await form.type('note-text', 'Half a thought');
+  form.page.window.reload();
+  await form.page.until(() => document.querySelector('textarea')?.value === 'Half a thought');
+  const closed = form.closed();
+  await form.press('Escape');
+  await closed;
+  assert.equal(form.draft, '');
 });
 
 test('a changed language reaches an empty form when it is opened', async () => {

@@ -28,6 +28,7 @@ const form = (runningSinceMs?: number) => (locale: UiLocale) => ({
       ...CONTEXT,
       ...(runningSinceMs && { running: { id: 'a', time: runningSinceMs, text: 'Telefonat zur Abrechnung' } }),
     },
+    'note:draft': '',
     'note:resize': null,
   },
 });
