@@ -49,7 +49,9 @@ export function createShell(createDesktop: CreateDesktop = createOwnDesktop): De
     look: system.look,
     hiddenWindows: system.hiddenWindows,
     nativeWindows: () => {
-      nativeWindows ??= system.connectWindows();
+      nativeWindows ??= system.connectWindows(() => {
+        nativeWindows = null;
+      });
       return nativeWindows;
     },
     timeZone: () => windows.timeZone,

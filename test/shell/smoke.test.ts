@@ -27,7 +27,7 @@ import { toolFolder } from '../support/standIn.js';
 import { tempFolder } from '../support/tempFolder.js';
 import { until } from '../support/until.js';
 import { setEnvironment, standIn } from './linux/privateBus.js';
-import { connect } from './linux/virtualDisplay.js';
+import { connect, virtualDisplay } from './linux/virtualDisplay.js';
 
 const fileHere = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
@@ -386,6 +386,25 @@ test('as on Wayland alone: a window that nobody could bring back is closed inste
   const closed = next(putAway, 'closed');
   putAway.hide();
   await closed;
+});
+
+test('a display that crashed and is back shows windows again', async (t) => {
+  let crash = () => {};
+  const shell = await startShell(t, async () => {
+    setEnvironment(t, { DISPLAY: undefined, WAYLAND_DISPLAY: undefined });
+    crash = await virtualDisplay(t);
+  });
+  const first = open(shell);
+  await next(first, 'firstPaint');
+  const closed = next(first, 'closed');
+  crash();
+  await closed;
+  await virtualDisplay(t, process.env['DISPLAY']);
+  const second = open(shell);
+  second.on('gone', (reason) => assert.fail(reason));
+  await next(second, 'firstPaint');
+  second.show(true);
+  await until(() => second.check.run('!document.hidden'));
 });
 
 test('as on macOS: a link of the user that lands in our browser is passed on, and nothing that a page opens', async (t) => {

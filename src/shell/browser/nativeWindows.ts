@@ -4,8 +4,8 @@ import type { Icon, Rect } from '../contract.js';
 export interface WindowSystem {
   /** What becomes of a window that is hidden. Only where the user can bring it back may it be minimized. */
   readonly hiddenWindows: 'hidden' | 'minimized' | 'closed';
-  /** Null where the windows of another program are out of reach. */
-  connectWindows(): Promise<NativeWindows | null>;
+  /** Null where the windows of another program are out of reach. After `onGone` the answer serves no new window. */
+  connectWindows(onGone: () => void): Promise<NativeWindows | null>;
   /** Where the system hands the user's links to any running browser, ours included: opens one in the user's own. */
   passOnLink?(browserProgram: string, address: string): void;
 }

@@ -114,10 +114,16 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
     becomeShell(code);
   }
 
-  async connectWindows(): Promise<NativeWindows | null> {
+  async connectWindows(onGone: () => void): Promise<NativeWindows | null> {
     const display = await X11Display.connect();
-    display?.setup.client.stream.unref();
-    return display && new X11Windows(display);
+    if (!display) {
+      // It may only be starting anew.
+      onGone();
+      return null;
+    }
+    display.setup.client.stream.unref();
+    display.onGone(onGone);
+    return new X11Windows(display);
   }
 
   async #joinDisplay(): Promise<void> {

@@ -269,7 +269,7 @@ test('a window of the browser is hidden when it comes, loses its frame, and is s
   const { desktop } = await startDesktop(t);
   const ours = await openProgram(t, 'Orvane Novlet – Notiz', BROWSER_WINDOW_CLASS);
   const theUsers = await openProgram(t, 'Nachrichten', BROWSER_WINDOW_CLASS);
-  const arrival = await (await desktop.connectWindows())?.expect('', {
+  const arrival = await (await desktop.connectWindows(() => {}))?.expect('', {
     frame: false,
     resizable: false,
     maximized: false,
