@@ -19,7 +19,7 @@ import { menuIconPath } from '../icons/iconFiles.js';
 import { TRAY_TOOLTIP } from '../tray.js';
 import { type AutostartSetup, autostartFolder, isAutostartLost, readAutostart, writeAutostart } from './autostart.js';
 import { findCopiesOnThisMac, LegacyMacCopies } from './legacyMacCopies.js';
-import { applicationsFolder, writeMenuEntry } from './menuEntry.js';
+import { applicationsFolder, hasMenuEntry, writeMenuEntry } from './menuEntry.js';
 import { hasMigrationFailed, migratePendrel, migrationFailureText } from './predecessor.js';
 import {
   createVelopackEngine,
@@ -132,9 +132,12 @@ export class Installation {
   /** On Linux, and before the shell is ready: that is when the desktop looks who we are. */
   enterMenu(log: TrackerLog): void {
     if (this.isDemo || this.platform !== 'linux') return;
-    const { app } = this.options.shell;
+    const { profile, shell } = this.options;
+    const folder = applicationsFolder();
+    // A profile is a trial beside the usual data, to which the menu goes on leading.
+    if (profile.kind !== 'none' && hasMenuEntry(folder)) return;
     try {
-      writeMenuEntry(applicationsFolder(), this.#command, menuIconPath(app.path('userData')));
+      writeMenuEntry(folder, this.#command, menuIconPath(shell.app.path('userData')));
     } catch (error) {
       log.write('warn', 'menu-entry', describeError(error));
     }

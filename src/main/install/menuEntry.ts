@@ -11,12 +11,16 @@ export function applicationsFolder(environment = process.env, home = os.homedir(
   return path.join(path.isAbsolute(configured) ? configured : path.join(home, '.local', 'share'), 'applications');
 }
 
+export function hasMenuEntry(folder: string): boolean {
+  return existsSync(entryFile(folder));
+}
+
 /**
  * Lists the program among those of the desktop, which gives its windows their name and icon and grants it shortcuts only
  * then. An entry that leads here already is left as it is: the user may have changed the rest.
  */
 export function writeMenuEntry(folder: string, command: StartCommand, icon: string): void {
-  const file = path.join(folder, `${LINUX_APPLICATION_ID}.desktop`);
+  const file = entryFile(folder);
   const entry = desktopFile(command, 'Records your working day on this computer.', [
     'Comment[de]=Zeichnet deinen Arbeitstag auf diesem Rechner auf.',
     `Icon=${escaped(icon)}`,
@@ -27,6 +31,10 @@ export function writeMenuEntry(folder: string, command: StartCommand, icon: stri
   if (existsSync(file) && placesIn(readFileSync(file, 'utf8')) === placesIn(entry)) return;
   mkdirSync(folder, { recursive: true });
   writeFileSync(file, entry);
+}
+
+function entryFile(folder: string): string {
+  return path.join(folder, `${LINUX_APPLICATION_ID}.desktop`);
 }
 
 function placesIn(entry: string): string | undefined {
