@@ -39,7 +39,7 @@ export interface TailState {
   readonly headHash: string;
   readonly headLength: number;
   /** SHA-1 of the last `END_BYTES` before the offset, where the file may lose lines. */
-  readonly endHash?: string;
+  readonly endHash?: string | undefined;
 }
 
 export interface TailReadResult {
@@ -150,7 +150,10 @@ export class LineTailer {
     const file = await this.#fs.stat(filePath);
     const head = file?.isFile ? await this.#readHead(filePath, file.size) : null;
     if (!file || !head) return false;
-    this.#save(filePath, { ...stateOf(file, head, file.size), ...(await this.#endOf(filePath, file.size)) });
+    this.#save(filePath, {
+      ...stateOf(file, head, file.size),
+      endHash: await this.#endHash(filePath, file.size, head),
+    });
     return true;
   }
 
@@ -203,9 +206,9 @@ export class LineTailer {
     await beforeLines?.();
 
     const offset = previous && Number.isInteger(previous.offset) ? Math.max(0, previous.offset) : 0;
-    const reset =
-      previous !== null &&
-      (file.size < offset || !hasHead(previous, head) || (await this.#haveLinesGone(filePath, offset, previous)));
+    // Positions of older versions have none.
+    const endHash = previous?.endHash && (await this.#endHash(filePath, offset, head));
+    const reset = previous !== null && (file.size < offset || !hasHead(previous, head) || endHash !== previous.endHash);
     const splitter = new LineSplitter(reset ? 0 : offset, this.#maxLineBytes, onLine);
     const { start } = splitter;
     while (splitter.position < file.size) {
@@ -220,7 +223,10 @@ export class LineTailer {
       bytesRead: splitter.position - start,
       lines: splitter.lines,
       reset,
-      state: { ...stateOf(reached, head, splitter.consumed), ...(await this.#endOf(filePath, splitter.consumed)) },
+      state: {
+        ...stateOf(reached, head, splitter.consumed),
+        endHash: await this.#endHash(filePath, splitter.consumed, head),
+      },
     };
   }
 
@@ -241,18 +247,15 @@ export class LineTailer {
   }
 
   #readHead(filePath: string, size: number): Promise<Buffer | null> {
-    return this.#readPart(filePath, 0, Math.min(HEAD_BYTES, size));
+    // Most reflogs are that short, and cost no further read then.
+    return this.#readPart(filePath, 0, Math.min(this.#mayLoseLines ? END_BYTES : HEAD_BYTES, size));
   }
 
-  /** False for a position from before the end was remembered. */
-  async #haveLinesGone(filePath: string, offset: number, { endHash }: TailState): Promise<boolean> {
-    return endHash !== undefined && endHash !== (await this.#endOf(filePath, offset)).endHash;
-  }
-
-  async #endOf(filePath: string, offset: number): Promise<Pick<TailState, 'endHash'>> {
-    if (!this.#mayLoseLines) return {};
-    const end = await this.#readPart(filePath, Math.max(0, offset - END_BYTES), offset);
-    return end ? { endHash: sha1(end) } : {};
+  async #endHash(filePath: string, offset: number, head: Buffer): Promise<string | undefined> {
+    if (!this.#mayLoseLines) return undefined;
+    const from = Math.max(0, offset - END_BYTES);
+    const end = offset <= head.length ? head.subarray(from, offset) : await this.#readPart(filePath, from, offset);
+    return end ? sha1(end) : undefined;
   }
 
   /** Null when the file vanished. */
