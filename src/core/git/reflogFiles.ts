@@ -58,8 +58,10 @@ export class ReflogFiles implements Pick<FsPort, 'stat' | 'read'> {
     const reflogs = this.#reflogsOf(this.#pathOf(commonDir, STASH), commonDir, workTree, SHARED);
     if ((await this.#fs.stat(reflogs.tablesPath).catch(() => null)) === null) {
       this.#clones.delete(normalizePath(commonDir));
-      this.#told.delete(this.#pathOf(commonDir, STASH));
-      return listSharedReflogs(commonDir, this.#fs);
+      const shared = await listSharedReflogs(commonDir, this.#fs);
+      // Git can change the format of a repository, in both directions.
+      for (const { path } of shared) this.#told.delete(path);
+      return shared;
     }
     this.#clones.add(normalizePath(commonDir));
     // The next poll asks again, and reports it.
