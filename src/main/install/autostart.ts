@@ -43,9 +43,8 @@ export function writeAutostart(setup: AutostartSetup, enabled: boolean): Autosta
  * question: a login item counts as off as soon as its command is not the one of this start.
  */
 export function isAutostartLost({ platform, folder, command }: AutostartSetup): boolean {
-  const entry = platform === 'linux' && entryFiles(folder).find(isSwitchedOn);
-  if (!entry) return false;
-  const words = wordsOfExec(readFileSync(entry, 'utf8'));
+  if (platform !== 'linux') return false;
+  const words = wordsOfExec(activeEntry(folder));
   const isOurs = isDeepStrictEqual(parseDevProfile(words), parseDevProfile(command.args));
   return isOurs && words.some((word) => path.isAbsolute(word) && !existsSync(word));
 }
@@ -88,7 +87,7 @@ function readDesktopEntry(folder: string): AutostartState {
   const file = path.join(folder, LINUX_DESKTOP_FILE_NAME);
   return {
     supported: true,
-    enabled: entryFiles(folder).some(isSwitchedOn),
+    enabled: activeEntry(folder) !== '',
     hint: t({
       de: `Unter Linux wird dafür ${file} geschrieben. Diese Variante ist nicht geprüft.`,
       en: `On Linux, ${file} is written for this. This variant is untested.`,
@@ -96,21 +95,20 @@ function readDesktopEntry(folder: string): AutostartState {
   };
 }
 
-function entryFiles(folder: string): string[] {
-  return [LINUX_DESKTOP_FILE_NAME, LEGACY_LINUX_DESKTOP_FILE_NAME].map((name) => path.join(folder, name));
-}
-
 /** How the settings of a desktop switch an entry off without removing it. */
 const SWITCHED_OFF = /^(Hidden *= *true|X-GNOME-Autostart-enabled *= *false) *$/m;
 
-function isSwitchedOn(file: string): boolean {
-  try {
-    const entry = readFileSync(file, 'utf8');
-    return entry !== '' && !SWITCHED_OFF.test(entry);
-  } catch {
-    // What we cannot read, the session cannot either.
-    return false;
-  }
+/** What the session goes by; empty when it starts nothing. */
+function activeEntry(folder: string): string {
+  const entries = [LINUX_DESKTOP_FILE_NAME, LEGACY_LINUX_DESKTOP_FILE_NAME].map((name) => {
+    try {
+      return readFileSync(path.join(folder, name), 'utf8');
+    } catch {
+      // What we cannot read, the session cannot either.
+      return '';
+    }
+  });
+  return entries.find((entry) => entry !== '' && !SWITCHED_OFF.test(entry)) ?? '';
 }
 
 function writeDesktopEntry({ folder, command }: AutostartSetup, enabled: boolean): AutostartState {
