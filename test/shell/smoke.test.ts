@@ -29,6 +29,9 @@ import { until } from '../support/until.js';
 import { setEnvironment, standIn } from './linux/privateBus.js';
 import { connect, virtualDisplay } from './linux/virtualDisplay.js';
 
+// Each shell listens to the signals of its process for good.
+process.setMaxListeners(0);
+
 const fileHere = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
 async function startShell(
@@ -284,6 +287,21 @@ test('a window on the screen ends at the last of many sizes', async (t) => {
     }
     await until(async () => (await window.check.run('innerHeight')) === last);
   }
+});
+
+test('a small window has no title bar and is no tile, whatever the browser says', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const { display } = await windowManager(t);
+  const window = open(shell, { frame: false, resizable: false });
+  await next(window, 'firstPaint');
+  const id = await findWindow(display, 'Orvane Novlet – app://tracker/index.html true');
+  // The browser does this by itself at times, a moment after the window has come.
+  await display.setNumbers(id, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, 1, 0, 0]);
+  window.show(true);
+  await until(() => window.check.run('document.hasFocus()'));
+  assert.equal((await display.numbers(id, '_MOTIF_WM_HINTS'))[2], 0);
+  const dialog = await display.atom('_NET_WM_WINDOW_TYPE_DIALOG');
+  assert.deepEqual(await display.numbers(id, '_NET_WM_WINDOW_TYPE'), [dialog]);
 });
 
 test('a page that is slow to draw stays at the size that was asked for', async (t) => {
