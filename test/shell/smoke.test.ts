@@ -20,7 +20,7 @@ import {
 } from '../../src/shell/contract.js';
 import { createShell } from '../../src/shell/createShell.js';
 import { createLinuxDesktop } from '../../src/shell/linux/linuxDesktop.js';
-import { X11Display } from '../../src/shell/linux/x11Display.js';
+import { X11_EVENT_MASK, X11Display } from '../../src/shell/linux/x11Display.js';
 import { X11Windows } from '../../src/shell/linux/x11Windows.js';
 import { privateDesktop } from '../support/desktop.js';
 import { toolFolder } from '../support/standIn.js';
@@ -302,6 +302,29 @@ test('a small window has no title bar and is no tile, whatever the browser says'
   assert.equal((await display.numbers(id, '_MOTIF_WM_HINTS'))[2], 0);
   const dialog = await display.atom('_NET_WM_WINDOW_TYPE_DIALOG');
   assert.deepEqual(await display.numbers(id, '_NET_WM_WINDOW_TYPE'), [dialog]);
+});
+
+test('a window that filled the screen does so again, and then goes back to its place', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const { display } = await windowManager(t);
+  const asked: number[][] = [];
+  await display.request('ChangeWindowAttributes', display.root, { eventMask: X11_EVENT_MASK['SubstructureNotify'] });
+  display.onEvent(({ name, data }) => name === 'ClientMessage' && asked.push([...(data as number[])]));
+  const window = open(shell, { bounds: { x: 200, y: 100, width: 700, height: 500 }, maximized: true });
+  const place = () => window.check.run('[screenX, screenY, outerWidth, outerHeight].join()');
+  await next(window, 'firstPaint');
+  window.show(true);
+  await until(async () => window.check.run('document.hasFocus() && outerWidth === 1280'));
+  window.hide();
+  asked.length = 0;
+  window.show(true);
+
+  const states = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ'];
+  const [tall = 0, wide = 0] = await Promise.all(states.map((name) => display.atom(name)));
+  await until(() => asked.some(([action, ...what]) => action === 1 && what[0] === tall && what[1] === wide));
+  const [own = 0] = await display.numbers(display.root, '_NET_CLIENT_LIST');
+  await display.askManager(own, '_NET_WM_STATE', [0, tall, wide, 2]);
+  await until(async () => (await place()) === '200,100,700,500');
 });
 
 test('a page that is slow to draw stays at the size that was asked for', async (t) => {

@@ -133,11 +133,14 @@ export class BrowserWindow implements ShellWindow {
 
   show(focus: boolean): void {
     if (this.#destroyed) return;
+    const isOffScreen = !this.#visible;
     this.#visible = true;
     this.#minimized = false;
     this.#isPutAway = false;
     this.#do(async ({ page, native }) => {
       if (this.options.headless) return;
+      // The place to which it will return when it fills the screen no more.
+      if (isOffScreen && this.#maximized) await native?.setBounds?.(await toDevicePixels(page, this.#bounds));
       if (native) await native.show({ focus, onTop: this.#onTop });
       else await setBounds(page, { windowState: this.#maximized ? 'maximized' : 'normal' });
       if (focus) await activate(page, native);
