@@ -156,7 +156,11 @@ test('a refusal keeps the text and leads to its field', async () => {
 
 test('a text outlives its page until it is saved or discarded', async () => {
   const form = await openForm(CONTEXT);
-  await form.type('note-text', 'Half a thought');
+  await form.type('note-text', 'Half a');
+  // Answers come in order: the text has been kept by now.
+  await form.page.run(() => novletNote.getLocale());
+  // Only the next page can show this, and the old one may answer for a while.
+  form.draft += ' thought';
   form.page.window.reload();
   await form.page.until(() => document.querySelector('textarea')?.value === 'Half a thought');
   const closed = form.closed();
