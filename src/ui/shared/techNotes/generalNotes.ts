@@ -5,8 +5,8 @@ export const GENERAL_NOTE: Note = [
     label: { de: 'Speicherort', en: 'Location' },
     items: [
       {
-        de: 'Der Ordner der Benutzerdaten heißt `orvane-novlet` (in der Entwicklung mit `-dev` am Ende) und liegt unter Windows in `%APPDATA%`, unter macOS in `~/Library/Application Support/`, unter Linux in `~/.config/`. Er enthält `signals.sqlite`, `config.json`, `tokens.json`, `backups/`, `tracker.log` und in `browser/` das Profil, mit dem der Browser dieses Fenster zeigt.',
-        en: 'The user data folder is named `orvane-novlet` (with `-dev` appended while developing) and lies in `%APPDATA%` on Windows, in `~/Library/Application Support/` on macOS, in `~/.config/` on Linux. It holds `signals.sqlite`, `config.json`, `tokens.json`, `backups/`, `tracker.log`, and in `browser/` the profile with which the browser shows this window.',
+        de: 'Der Ordner der Benutzerdaten heißt `orvane-novlet` (in der Entwicklung mit `-dev` am Ende) und liegt unter Windows in `%APPDATA%`, unter macOS in `~/Library/Application Support/`, unter Linux in `~/.config/`. Er enthält `signals.sqlite`, `config.json`, `tokens.json`, `backups/`, `tracker.log` und in `browser/` das Profil, mit dem der Browser dieses Fenster zeigt; bei einem Browser aus einem Snap liegt es in `~/snap/<Browser>/common/`.',
+        en: 'The user data folder is named `orvane-novlet` (with `-dev` appended while developing) and lies in `%APPDATA%` on Windows, in `~/Library/Application Support/` on macOS, in `~/.config/` on Linux. It holds `signals.sqlite`, `config.json`, `tokens.json`, `backups/`, `tracker.log`, and in `browser/` the profile with which the browser shows this window; that of a browser from a snap lies in `~/snap/<browser>/common/`.',
       },
       {
         de: '`config.json` wird atomar geschrieben (erst eine temporäre Datei, dann umbenannt). Eine ungültige Datei wird als `config.invalid-<Zeit>.json` beiseitegelegt, und es gelten die Standardwerte.',
