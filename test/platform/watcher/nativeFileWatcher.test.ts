@@ -4,7 +4,7 @@ import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FileChangeEvent } from '../../../src/core/providers/ports.js';
-import { FolderWatch } from '../../../src/platform/watcher/folderWatch.js';
+import { FolderWatch, type TreeListener } from '../../../src/platform/watcher/folderWatch.js';
 import { NativeFileWatcher } from '../../../src/platform/watcher/nativeFileWatcher.js';
 import { DEFAULT_FILE_EXCLUDE_GLOBS } from '../../../src/shared/config/remoteHosts.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
@@ -175,4 +175,37 @@ test('a drive that was slow once is no problem when it answers again', async (t)
   assert.equal(folder.problem, 'the folder does not answer');
   await folder.look();
   assert.deepEqual([folder.problem, folder.isWatching, subscribe.mock.callCount()], [null, true, 1]);
+});
+
+test('a watch that ended is begun anew, after ever longer breaks; one that never began is not', async (t) => {
+  let end: (problem: string) => void = () => {};
+  let fails = true;
+  const subscribe = t.mock.fn(async (_folder: string, { ended }: TreeListener) => {
+    if (fails) throw new Error('too many folders');
+    end = ended;
+    return { unsubscribe: async () => {} };
+  });
+  const looksUntilTried = async (folder: FolderWatch) => {
+    const tried = subscribe.mock.callCount();
+    for (let looks = 1; looks <= 10; looks += 1) {
+      await folder.look();
+      if (subscribe.mock.callCount() > tried) return looks;
+    }
+    return 0;
+  };
+  const hopeless = new FolderWatch(folderWith(t), subscribe, new FakeClock(), () => {});
+  assert.deepEqual([await looksUntilTried(hopeless), await looksUntilTried(hopeless)], [1, 0]);
+
+  fails = false;
+  const folder = new FolderWatch(folderWith(t), subscribe, new FakeClock(), () => {});
+  await folder.look();
+  end('the thread ended');
+  fails = true;
+  const breaks: number[] = [];
+  for (const _ of [1, 2, 3, 4]) breaks.push(await looksUntilTried(folder));
+  assert.deepEqual(breaks, [1, 1, 2, 4]);
+  assert.match(folder.problem ?? '', /too many folders/);
+  fails = false;
+  while (!folder.isWatching) await folder.look();
+  assert.equal(folder.problem, null);
 });
