@@ -36,7 +36,10 @@ export class TreeThread {
         if (message.state === 'changed') listener.changed(message.changes);
         else if (message.state === 'incomplete') listener.incomplete(message.problem);
         else if (message.state === 'watched') resolve({ unsubscribe });
-        else reject(new Error(message.reason));
+        else {
+          void unsubscribe();
+          reject(new Error(message.reason));
+        }
       });
       port.on('close', () => {
         reject(new Error(ENDED));
