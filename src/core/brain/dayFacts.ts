@@ -39,7 +39,11 @@ export async function dayFacts(recorded: RecordedDay, isBrief = false): Promise<
     ...capped('Changed files (most changes first):', 'files', fileLines(day, changes)),
     ...capped('Collective changes without file names (a build, an install):', 'folders', burstLines(day, changes)),
     ...capped('Agent sessions:', 'sessions', sessionLines(day)),
-    ...capped('Calls:', 'calls', callLines(day)),
+    ...capped(
+      'Microphone use (calls, but also dictation, recordings and noise filters):',
+      'uses',
+      microphoneLines(day),
+    ),
     ...section('Timeline of what spoke for which context (15-minute stretches):', timeline),
   ];
 }
@@ -137,7 +141,7 @@ function sessionLines({ sessions, dayStartMs, dayEndMs }: AttributedDay): string
     .map(({ line }) => line);
 }
 
-function callLines(day: AttributedDay): string[] {
+function microphoneLines(day: AttributedDay): string[] {
   return rowsOf(day, 'audio.capture').flatMap((row) => {
     const ms = lengthOf(partInDay(day, row));
     const application = textField(row, 'ProcessName') || 'an application';

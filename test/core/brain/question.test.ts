@@ -63,7 +63,7 @@ Collective changes without file names (a build, an install):
 - 1 changes in an unknown folder
 Agent sessions:
 - 09:10-10:25, 11:00-11:40 codex in shop: "Round" (14 prompts)
-Calls:
+Microphone use (calls, but also dictation, recordings and noise filters):
 - 23:58 3 min microphone in use by an application`,
   );
   assert.match(timeline ?? '', /^09:00-09:15 present 15 min: shop \[repository\], "round" \[title\]/m);
