@@ -33,6 +33,7 @@ export class TreeWatch {
   readonly #root: Folder;
   #changes = new Map<string, Change>();
   #events = 0;
+  #wasFlooded = false;
   #report: NodeJS.Timeout | null = null;
   #retry: NodeJS.Timeout | null = null;
   /** False while the tree as it was at the beginning is read: nothing in it is new. */
@@ -144,8 +145,12 @@ export class TreeWatch {
 
   #tell(): void {
     this.#report = null;
-    if (this.#events > NEARLY_LOST_EVENTS) this.#fill(this.#root, false);
+    const isFlooded = this.#events > NEARLY_LOST_EVENTS;
     this.#events = 0;
+    // Only once it is quiet again: meanwhile, reading a large tree would cost even more events.
+    if (isFlooded) this.#report = setTimeout(() => this.#tell(), GATHER_MS);
+    else if (this.#wasFlooded) this.#fill(this.#root, false);
+    this.#wasFlooded = isFlooded;
     const changes = [...this.#changes].flatMap(([path, change]) => {
       const kind = kindOf(change, path);
       return kind === null ? [] : [{ path, kind }];
