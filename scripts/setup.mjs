@@ -13,6 +13,11 @@ const INSTALLED_STAMP = path.join(MODULES, '.installed');
 
 /** SQLite's binaries crash on a release before this one. */
 const OLDEST_FOREIGN_RUNTIME = 22;
+/**
+ * Every native part comes ready-made in its package, so nothing has to run at the installation. Building needs the
+ * packages for development, and the runtime is an optional one: some machines are set up to leave these out.
+ */
+const INSTALLATION = ['ci', '--include=dev', '--include=optional', '--ignore-scripts', '--loglevel=error'];
 const ENDING_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK'];
 const ON_WINDOWS = process.platform === 'win32';
 
@@ -67,14 +72,13 @@ function run(command, args, advice) {
 function installDependencies() {
   const wanted = createHash('sha256')
     .update(readFileSync(path.join(ROOT, 'package-lock.json')))
-    .update(`${process.platform} ${process.arch}`)
+    .update([process.platform, process.arch, ...INSTALLATION].join(' '))
     .digest('hex');
   if (existsSync(INSTALLED_STAMP) && readFileSync(INSTALLED_STAMP, 'utf8') === wanted) return;
   say('Installing the locked dependencies; this takes some seconds.');
   leaveModules();
-  // Every native part comes ready-made in its package, so nothing has to run at the installation.
   const advice = ON_WINDOWS ? 'If the program is running, quit it first: Windows does not replace files in use.' : '';
-  run('npm', ['ci', '--ignore-scripts', '--loglevel=error'], advice);
+  run('npm', INSTALLATION, advice);
   writeFileSync(INSTALLED_STAMP, wanted);
 }
 
