@@ -7,7 +7,10 @@ import { prepareToRun, ROOT } from './setup.mjs';
 /** While the program is still loaded, it ends well only when it has handed over to one that runs. */
 function tellOfEarlierBuild(code) {
   if (code !== 0) return;
-  process.stderr.write('An earlier build is still running; quit it in its tray menu and start again.\n');
+  process.stderr.write(
+    'An earlier build is still running, and parts of its window may stay empty. ' +
+      'Quit it in its tray menu, with Ctrl+C in its terminal or by logging out, and start again.\n',
+  );
 }
 
 await prepareToRun();
