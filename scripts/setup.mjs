@@ -190,7 +190,11 @@ export async function prepareToTest(morePrograms = []) {
   installDependencies();
   await changeToOwnRuntime();
   const missing = missingPackages([...TEST_PROGRAMS, ...morePrograms]);
-  if (missing.length === 0 || installPackages(missing)) return;
+  if (missing.length === 0) return;
+  if (missing.includes('openssh-server')) {
+    say('Debian switches the SSH server on with its package; off again with: systemctl disable --now ssh');
+  }
+  if (installPackages(missing)) return;
   say(`Missing system packages; install them with: sudo apt-get install ${missing.join(' ')}`);
   process.exit(1);
 }
