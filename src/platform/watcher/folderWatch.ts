@@ -7,7 +7,7 @@ import type { Clock } from '../../shared/model/clock.js';
 
 /** A drive that is gone never answers. */
 const LONGEST_LOOK_MS = 15_000;
-/** Looks that pass at the most until a folder that was watched before is tried again. */
+/** Looks that pass at the most until a folder that could not be watched is tried again. */
 const LONGEST_BREAK = 64;
 
 /**
@@ -46,11 +46,10 @@ export class FolderWatch {
   /** Holds only until the drive answers again; its subscription goes on meanwhile. */
   #isSilent = false;
   #subscription: Subscription | null = null;
-  /** Of the folder that was last subscribed to, also in vain: a tree that is too large from the start stays out. */
+  /** Of the folder that was last subscribed to, also in vain. */
   #identity: string | null = null;
-  #wasWatched = false;
   #failures = 0;
-  /** Looks that are left until a failed renewal is tried again. */
+  /** Looks that are left until a failed subscription is tried again. */
   #break = 0;
   /** Outlives a look that gave up on it: each further question would cost another thread. */
   #target: Promise<Target | null> | null = null;
@@ -90,7 +89,6 @@ export class FolderWatch {
       if (isDue || target === null || target.identity !== this.#identity) await inTurn(() => this.#switchTo(target));
     } catch (error) {
       this.#problem = String(error);
-      if (!this.#wasWatched) return;
       this.#break = Math.min(2 ** this.#failures, LONGEST_BREAK);
       this.#failures += 1;
     } finally {
@@ -118,7 +116,6 @@ export class FolderWatch {
         this.#identity = null;
       },
     });
-    this.#wasWatched = true;
     this.#failures = 0;
   }
 

@@ -177,7 +177,7 @@ test('a drive that was slow once is no problem when it answers again', async (t)
   assert.deepEqual([folder.problem, folder.isWatching, subscribe.mock.callCount()], [null, true, 1]);
 });
 
-test('a watch that ended is begun anew, after ever longer breaks; one that never began is not', async (t) => {
+test('a watch that failed or ended is begun anew, after ever longer breaks', async (t) => {
   let end: (problem: string) => void = () => {};
   let fails = true;
   const subscribe = t.mock.fn(async (_folder: string, { ended }: TreeListener) => {
@@ -185,7 +185,8 @@ test('a watch that ended is begun anew, after ever longer breaks; one that never
     end = ended;
     return { unsubscribe: async () => {} };
   });
-  const looksUntilTried = async (folder: FolderWatch) => {
+  const folder = new FolderWatch(folderWith(t), subscribe, new FakeClock(), () => {});
+  const looksUntilTried = async () => {
     const tried = subscribe.mock.callCount();
     for (let looks = 1; looks <= 10; looks += 1) {
       await folder.look();
@@ -193,19 +194,17 @@ test('a watch that ended is begun anew, after ever longer breaks; one that never
     }
     return 0;
   };
-  const hopeless = new FolderWatch(folderWith(t), subscribe, new FakeClock(), () => {});
-  assert.deepEqual([await looksUntilTried(hopeless), await looksUntilTried(hopeless)], [1, 0]);
-
-  fails = false;
-  const folder = new FolderWatch(folderWith(t), subscribe, new FakeClock(), () => {});
-  await folder.look();
+  const failing = async () => {
+    fails = true;
+    const breaks: number[] = [];
+    for (const _ of [1, 2, 3, 4]) breaks.push(await looksUntilTried());
+    assert.deepEqual(breaks, [1, 1, 2, 4]);
+    assert.match(folder.problem ?? '', /too many folders/);
+    fails = false;
+    while (!folder.isWatching) await folder.look();
+    assert.equal(folder.problem, null);
+  };
+  await failing();
   end('the thread ended');
-  fails = true;
-  const breaks: number[] = [];
-  for (const _ of [1, 2, 3, 4]) breaks.push(await looksUntilTried(folder));
-  assert.deepEqual(breaks, [1, 1, 2, 4]);
-  assert.match(folder.problem ?? '', /too many folders/);
-  fails = false;
-  while (!folder.isWatching) await folder.look();
-  assert.equal(folder.problem, null);
+  await failing();
 });
