@@ -17,7 +17,9 @@ const LAST_LINE = new RegExp(
     String.raw`(?:-\s+(?<end>${ISO_TIME}|crash|down)|(?:-\s+)?(?<open>still logged in|still running|gone - no logout))` +
     String.raw`(?:\s+\((?<negative>-)?(?:(?<days>\d+)\+)?(?<hours>\d+):(?<minutes>\d+)\))?$`,
 );
-const WHO_LINE = /^(\S+)\s+(\S+)\s+(\d{4}-\d\d-\d\d|[A-Z][a-z]{2}\s+\d\d?) (\d\d:\d\d)(?:\s+\((.*)\))?$/;
+/** Newer releases of `who` name the service before the terminal, and the service alone where there is none. */
+const WHO_LINE =
+  /^(\S+)\s+(?:\S+\s+(?=pts\/))?(\S+)\s+(\d{4}-\d\d-\d\d|[A-Z][a-z]{2}\s+\d\d?) (\d\d:\d\d)(?:\s+\((.*)\))?$/;
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** One login, in the times of the machine's own clock. */

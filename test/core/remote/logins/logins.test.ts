@@ -38,18 +38,27 @@ test('every way in which the tools end a session is read', () => {
   }
 });
 
-test('a time of `who` without a year lies in the past', () => {
-  const lines =
-    'k pts/1 Dec 31 23:50 (a)\nk pts/2 Jan  1 00:40\nk pts/3 2025-06-01 12:00 (tmux(1).%0)\nk pts/4 Foo  1 00:00';
+test('each form of a line of `who` is read, and a time without a year lies in the past', () => {
+  const lines = [
+    'k pts/1 Dec 31 23:50 (a)',
+    'k pts/2 Jan  1 00:40',
+    'k pts/3 2025-06-01 12:00 (tmux(1).%0)',
+    'k pts/4 Foo  1 00:00',
+    'kim      sshd         Dec 27 04:47 (127.0.0.1)',
+    'kim      sshd pts/0   Dec 27 04:47 (127.0.0.1)',
+  ];
   assert.deepEqual(
-    parseWhoOutput(lines, 60, Date.UTC(2025, 11, 31, 23, 30)).map(({ beginMs, from }) => [
+    parseWhoOutput(lines.join('\n'), 60, Date.UTC(2025, 11, 31, 23, 30)).map(({ tty, beginMs, from }) => [
+      tty,
       new Date(beginMs).toISOString(),
       from,
     ]),
     [
-      ['2025-12-31T22:50:00.000Z', 'a'],
-      ['2025-12-31T23:40:00.000Z', ''],
-      ['2025-06-01T11:00:00.000Z', 'tmux(1).%0'],
+      ['pts/1', '2025-12-31T22:50:00.000Z', 'a'],
+      ['pts/2', '2025-12-31T23:40:00.000Z', ''],
+      ['pts/3', '2025-06-01T11:00:00.000Z', 'tmux(1).%0'],
+      ['sshd', '2025-12-27T03:47:00.000Z', '127.0.0.1'],
+      ['pts/0', '2025-12-27T03:47:00.000Z', '127.0.0.1'],
     ],
   );
 });
