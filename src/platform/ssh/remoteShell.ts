@@ -162,8 +162,9 @@ export class RemoteShell implements RemoteConnection {
     if (pauseLeftMs > 0) throw new RemoteShellError(pauseFailure(this.#status, pauseLeftMs));
     const client = this.#startClient();
     const greeting = await this.#send(client, HANDSHAKE_SCRIPT, this.#connectTimeoutMs, HANDSHAKE_MAX_BYTES);
-    const [ready, home] = greeting.stdout.toString('latin1').split('\n');
-    if (ready !== 'READY' || home === undefined || !isBase64(home)) throw this.#fail(handshakeFailure());
+    // Before it stands whatever the start files over there print, perhaps without a line end.
+    const [ready, home] = greeting.stdout.toString('latin1').split('\n').slice(-3);
+    if (!ready?.endsWith('READY') || home === undefined || !isBase64(home)) throw this.#fail(handshakeFailure());
 
     const beforeMs = now();
     const time = await this.#send(client, REMOTE_TIME_COMMAND, this.#connectTimeoutMs, CLOCK_MAX_BYTES);

@@ -7,10 +7,10 @@ import { FakeClock } from '../../../src/shared/model/clock.js';
 import { RemoteMachine } from '../../support/remoteMachine.js';
 import { SshServer } from '../../support/sshServer.js';
 
-test('whatever a script does, it is an answer and the shell serves the next one', async (t) => {
+test('whatever start files print and scripts do, each script gets its answer', async (t) => {
   const machine = RemoteMachine.of(t);
   machine.setTime(1_800_000_007_000);
-  machine.client(`export GIT_DIR=/elsewhere; ${machine.login}`);
+  machine.client(`export GIT_DIR=/elsewhere; printf 'Welcome\\nto this machine'; ${machine.login}`);
   const shell = machine.shell({ deps: { now: () => 1_800_000_000_000 } });
   const states: string[] = [];
   shell.onStatus(({ state }) => states.push(state));
@@ -58,7 +58,7 @@ test('failures in a row make ever longer pauses, which no clock can stretch', as
 test('each way to fail has its kind', async (t) => {
   const machine = RemoteMachine.of(t);
   const cases: [client: string, kind: string][] = [
-    [`echo Welcome; ${machine.login}`, 'protocol'],
+    [`${machine.login} | sed -u s/READY/Welcome/`, 'protocol'],
     // A proxy outlives the client and holds its pipes.
     ['exec 3<&0; cat <&3 4>&1 >/dev/null & echo "Permission denied" >&2; exit 255', 'auth'],
     ['kill -9 $$', 'unknown'],

@@ -152,10 +152,10 @@ export class RemoteSettingsService {
   }
 
   async #probe(shell: RemoteConnection, folders: RemoteAgentFolders): Promise<RemoteTestResult> {
-    const beforeMs = this.#deps.now();
     const probe = parseProbe((await shell.exec(buildProbeScript(folders), PROBE_LIMITS)).stdout);
-    // What the connection measured may be minutes old.
-    const skewMs = clockSkewMs(beforeMs, this.#deps.now(), probe.remoteTime) ?? shell.status().clockSkewMs;
+    // The script may take long, but reads the time last. What the connection measured may be minutes old.
+    const nowMs = this.#deps.now();
+    const skewMs = clockSkewMs(nowMs, nowMs, probe.remoteTime) ?? shell.status().clockSkewMs;
     const checks = probeChecklist(probe, skewMs, folders);
     const { home, gitEmail, claudeSessions, codexSessions, copilotSessions } = probe;
     const ok = checks.every(({ status }) => status !== 'error');

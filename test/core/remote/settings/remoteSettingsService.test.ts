@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, symlinkSync } from 'node:fs';
+import { mkdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { type TestContext, test } from 'node:test';
 import { probeChecklist } from '../../../../src/core/remote/settings/checklist.js';
 import { parseProbe } from '../../../../src/core/remote/settings/probe.js';
@@ -24,6 +24,15 @@ test('a test that reaches the machine tells what is there and makes its alias a 
   assert.deepEqual(result, { ok: true, home: machine.home, gitEmail: 'k@example.com', ...counts });
   assert.equal(checks[7]?.message, 'Kein Ordner ~/.codex/sessions: noch keine Codex-Sitzungen auf diesem Rechner.');
   assert.deepEqual(await allowed(), [true, true, true]);
+});
+
+test('a test that takes long finds no fault with a clock that agrees', async (t) => {
+  const { machine, service } = settings(t, () => Number(readFileSync(clock, 'utf8')));
+  const clock = machine.append('clock', '1800000000000');
+  machine.tool('date', `echo $(cat '${clock}')000000`);
+  machine.tool('find', `echo 1800000012000 > '${clock}'`);
+  const { checks } = await service.test('lab');
+  assert.equal(checks.at(-1)?.message, 'Abweichung 0,0 s.');
 });
 
 test('the checklist of a machine without GNU tools says what that means, in both languages', (t) => {
@@ -113,7 +122,7 @@ test('a connection is closed a minute after the last of its operations ended', a
   assert.equal(shells[0]?.status().state, 'idle');
 });
 
-function settings(t: TestContext) {
+function settings(t: TestContext, now = Date.now) {
   const machine = RemoteMachine.of(t);
   const shells: WatchedShell[] = [];
   const createShell = () => {
@@ -121,5 +130,6 @@ function settings(t: TestContext) {
     shells.push(shell);
     return shell;
   };
-  return { machine, shells, service: new RemoteSettingsService({ createShell, listSshHosts: async () => ['listed'] }) };
+  const service = new RemoteSettingsService({ createShell, listSshHosts: async () => ['listed'], now });
+  return { machine, shells, service };
 }
