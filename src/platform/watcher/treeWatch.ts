@@ -17,7 +17,8 @@ interface Folder {
   readonly folders: Map<string, Folder>;
 }
 
-type FolderStats = Pick<Stats, 'dev' | 'ino' | 'birthtimeMs'>;
+/** The time of birth is 0 where the file system keeps none. */
+type FolderStats = Pick<Stats, 'dev' | 'ino' | 'birthtimeMs' | 'ctimeMs'>;
 
 interface Change {
   /** How often something came to this path or went from it. */
@@ -30,7 +31,7 @@ interface Change {
  * move. Everything here waits for the disk, so it belongs into a thread of its own.
  */
 export class TreeWatch {
-  readonly #root: Folder;
+  #root: Folder;
   #changes = new Map<string, Change>();
   #events = 0;
   #wasFlooded = false;
@@ -66,11 +67,11 @@ export class TreeWatch {
   #open(path: string): Folder | null {
     const found = look(path);
     if (!found?.isDirectory()) return null;
-    const { dev, ino, birthtimeMs } = found;
+    const { dev, ino, birthtimeMs, ctimeMs } = found;
     try {
       // With the dot, what happens to the folder itself comes under a name that nothing in it can have.
       const watcher = watch(`${path}/.`, (event, name) => this.#notice(folder, event, name));
-      const folder: Folder = { path, stats: { dev, ino, birthtimeMs }, watcher, folders: new Map() };
+      const folder: Folder = { path, stats: { dev, ino, birthtimeMs, ctimeMs }, watcher, folders: new Map() };
       return folder;
     } catch (error) {
       if (isOutOfWatches(error)) this.#miss();
@@ -96,7 +97,8 @@ export class TreeWatch {
     for (const entry of list(folder.path)) {
       const path = `${folder.path}/${entry.name}`;
       if (this.isExcluded(this.#relative(path))) continue;
-      if (isNew) this.#changeOf(path).isNew = true;
+      // Without a time of birth, a folder that was moved looks new. What came along in it does not.
+      if (isNew && (folder.stats.birthtimeMs > 0 || isYoung(look(path)))) this.#changeOf(path).isNew = true;
       if (!entry.isDirectory()) continue;
       const known = folder.folders.get(entry.name);
       if (known) this.#fill(known, false);
@@ -108,7 +110,7 @@ export class TreeWatch {
     const folder = this.#open(`${parent.path}/${name}`);
     if (folder === null) return;
     parent.folders.set(name, folder);
-    this.#fill(folder, this.#isStarted && Date.now() - folder.stats.birthtimeMs < NEW_FOLDER_MS);
+    this.#fill(folder, this.#isStarted && isYoung(folder.stats));
   }
 
   #notice(folder: Folder, event: string, name: string | null): void {
@@ -122,18 +124,27 @@ export class TreeWatch {
     const known = folder.folders.get(name);
     const stats = look(path);
     // The changed attributes of a folder come under the same event as its coming and going.
-    if (known && isSame(known.stats, stats)) return;
-    change.moves += 1;
-    if (known) close(known);
+    const seemsSame = known !== undefined && isSame(known.stats, stats);
+    if (seemsSame && known.stats.birthtimeMs > 0) return;
+    if (!seemsSame) change.moves += 1;
     folder.folders.delete(name);
     if (stats?.isDirectory()) this.#enter(folder, name);
+    // Last: if it is the same folder after all, the system goes on with its watch and drops nothing.
+    if (known) close(known);
   }
 
   /** Only the outermost folder has no parent that tells of it. */
   #noticeItself(folder: Folder): void {
-    if (folder !== this.#root || isSame(folder.stats, look(folder.path))) return;
+    if (folder !== this.#root) return;
+    const seemsSame = isSame(folder.stats, look(folder.path));
+    if (seemsSame && folder.stats.birthtimeMs > 0) return;
+    const next = seemsSame ? this.#open(folder.path) : null;
+    if (next === null) this.listener.changed([{ path: folder.path, kind: 'delete' }]);
+    else {
+      this.#root = next;
+      this.#fill(next, isYoung(next.stats));
+    }
     close(folder);
-    this.listener.changed([{ path: folder.path, kind: 'delete' }]);
   }
 
   #changeOf(path: string): Change {
@@ -166,7 +177,6 @@ export class TreeWatch {
 
 /** What became of a path since the last report. Null for what came and went meanwhile. */
 function kindOf({ moves, isNew }: Change, path: string): TreeChange['kind'] | null {
-  if (moves === 0 && !isNew) return 'update';
   const hasTurned = moves % 2 === 1;
   if (look(path)) return isNew || hasTurned ? 'create' : 'update';
   return hasTurned && !isNew ? 'delete' : null;
@@ -194,9 +204,13 @@ function list(path: string) {
   }
 }
 
-/** The file system gives the number of a deleted folder to the next one, but not its time of birth. */
+/** The file system gives the number of a deleted folder to the next one, but not its time of birth, if it keeps any. */
 function isSame(known: FolderStats, found: FolderStats | null): boolean {
   return found?.dev === known.dev && found.ino === known.ino && found.birthtimeMs === known.birthtimeMs;
+}
+
+function isYoung(found: FolderStats | null): boolean {
+  return found !== null && Date.now() - (found.birthtimeMs || found.ctimeMs) < NEW_FOLDER_MS;
 }
 
 function isOutOfWatches(error: unknown): boolean {

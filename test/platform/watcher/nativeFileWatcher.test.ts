@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
-import { cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import fs, { chmodSync, cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { FileChangeEvent } from '../../../src/core/providers/ports.js';
-import { FolderWatch, type TreeListener } from '../../../src/platform/watcher/folderWatch.js';
+import { FolderWatch, type TreeChange, type TreeListener } from '../../../src/platform/watcher/folderWatch.js';
 import { NativeFileWatcher } from '../../../src/platform/watcher/nativeFileWatcher.js';
+import { TreeWatch } from '../../../src/platform/watcher/treeWatch.js';
 import { DEFAULT_FILE_EXCLUDE_GLOBS } from '../../../src/shared/config/remoteHosts.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -14,10 +15,10 @@ const NOW_MS = 1234.4;
 
 /** Collects what a watcher reports; `until` writes a file and waits for its report, and with it for all before. */
 function reports() {
-  const events: FileChangeEvent[] = [];
+  const events: TreeChange[] = [];
   const waiting = new Map<string, () => void>();
   return {
-    listener(batch: readonly FileChangeEvent[]) {
+    listener(batch: readonly TreeChange[]) {
       events.push(...batch);
       for (const { path } of batch) waiting.get(path)?.();
     },
@@ -84,6 +85,60 @@ test('however a folder comes, all below it is watched under its present path', a
     const changed = await until(inRoot(folder, 'a/b/f'));
     assert.deepEqual(changed, [], folder);
   }
+});
+
+test('without times of birth, a folder made again is watched, and what a changed or moved one holds is not new', async (t) => {
+  const [root, outside] = [folderWith(t, 'again', 'changed'), folderWith(t, 'moved')];
+  const inRoot = (...names: string[]) => path.join(root, ...names);
+  writeFileSync(inRoot('changed/old'), '');
+  writeFileSync(path.join(outside, 'moved/old'), '');
+  // The next folder always gets the number of the deleted one.
+  const { lstatSync } = fs;
+  const numbers = { ino: 1, birthtimeMs: 0 };
+  const lstat = t.mock.method(fs, 'lstatSync', (file: string) =>
+    Object.assign(lstatSync(file), numbers, { ctimeMs: file.endsWith('old') ? 0 : Date.now() }),
+  );
+  syncBuiltinESMExports();
+  const { listener, until } = reports();
+  const tree = new TreeWatch(root, () => false, { changed: listener, incomplete: () => {} });
+  t.after(() => {
+    tree.close();
+    lstat.mock.restore();
+    syncBuiltinESMExports();
+  });
+  const told = async (name: string) =>
+    (await until(inRoot(name))).map(({ kind, path: changed }) => `${kind} ${path.relative(root, changed)}`);
+
+  rmSync(inRoot('again'), { recursive: true });
+  mkdirSync(inRoot('again'));
+  chmodSync(inRoot('changed'), 0o700);
+  renameSync(path.join(outside, 'moved'), inRoot('moved'));
+  mkdirSync(inRoot('copied'));
+  writeFileSync(inRoot('copied/file'), '');
+  const expected = ['update again', 'update changed', 'create moved', 'create copied', 'create copied/file'];
+  assert.deepEqual(await told('first'), expected);
+  for (const folder of ['again', 'changed']) writeFileSync(inRoot(folder, 'file'), '');
+  assert.deepEqual(await told('second'), ['create again/file', 'create changed/file']);
+
+  rmSync(root, { recursive: true });
+  mkdirSync(root);
+  await told('third');
+  writeFileSync(inRoot('file'), '');
+  assert.deepEqual(await told('fourth'), ['create file']);
+});
+
+test('a deleted file that is still written to is no change', async (t) => {
+  const root = folderWith(t);
+  const { listener, until } = reports();
+  t.after(await new NativeFileWatcher(new FakeClock()).watch([root], [], listener));
+  const file = path.join(root, 'file');
+  const open = fs.openSync(file, 'w');
+  t.after(() => fs.closeSync(open));
+  rmSync(file);
+  await until(path.join(root, 'deleted'));
+  fs.writeSync(open, 'x');
+  const changes = await until(path.join(root, 'written'));
+  assert.ok(changes.every((change) => change.path !== file));
 });
 
 test('a watch that begins while the last one is still ending stays awake', async (t) => {
