@@ -45,6 +45,24 @@ const MEETING_FAMILY_BY_NAME: ReadonlyMap<string, MeetingFamily> = new Map<strin
 /** The products a packaged name may carry behind a publisher that the table does not list; the first wins. */
 const MEETING_FAMILY_HINTS: readonly MeetingFamily[] = ['teams', 'slack', 'zoom', 'webex', 'discord'];
 
+/**
+ * The browsers that `appFamily` does not know. It must not learn them: their windows would change their contexts, and
+ * with them the colours of recorded days.
+ */
+export const MORE_BROWSERS: readonly string[] = [
+  'firefox-esr',
+  'chromium',
+  'google chrome for testing',
+  'brave',
+  'brave browser',
+  'opera',
+  'vivaldi',
+  'vivaldi-bin',
+  'safari',
+  'arc',
+  'iexplore',
+];
+
 const SEGMENT_SEPARATOR = /[-–—|]/g;
 
 /** Product names that may end the title of a meeting's window and never name the meeting. */
@@ -64,7 +82,7 @@ const PRODUCT_TAILS: ReadonlySet<string> = new Set([
   'edge',
   'mozilla firefox',
   'firefox',
-  'safari',
+  ...MORE_BROWSERS,
 ]);
 
 const MAX_PRODUCT_TAILS = 4;
@@ -189,7 +207,10 @@ export function isBrowserApp(
   fileName?: string | Absent,
   packageId?: string | Absent,
 ): boolean {
-  return appFamily(processName, fileName, packageId) === 'browser';
+  return (
+    appFamily(processName, fileName, packageId) === 'browser' ||
+    [normalizeAppName(processName), executableName(fileName)].some((name) => MORE_BROWSERS.includes(name))
+  );
 }
 
 /** Whether the title of a browser tab speaks of a meeting product. */

@@ -87,6 +87,14 @@ test('who holds the microphone decides what kind of call it is', () => {
   assert.deepEqual(during('chrome', ['10:00-10:01', 'firefox', 'Meet - abc-defg - Mozilla Firefox']), [
     'besprechung:meet - abc-defg',
   ]);
+  for (const [browser, tail] of [
+    ['firefox-esr', '— Mozilla Firefox'],
+    ['chromium', '- Chromium'],
+    ['vivaldi-bin', '- Vivaldi'],
+    ['brave', '- Brave'],
+  ] as const) {
+    assert.deepEqual(during(browser, ['10:00-10:10', browser, `Meet - Retro ${tail}`]), ['besprechung:meet - retro']);
+  }
   assert.deepEqual(during('chrome', ['10:00-10:10', 'chrome', '#zoom - Google Chrome']), ['besprechung']);
   assert.deepEqual(during('', ['10:00-10:10', 'zoom', 'Weekly - Zoom']), ['besprechung:weekly']);
   assert.deepEqual(during('', ['10:00-10:10', 'Code', 'a.ts']), ['besprechung']);

@@ -1,6 +1,6 @@
 import { type AppFamily, appFamily, executableName, normalizeAppName } from '../../attribution/appFamily.js';
 import { type AttrSignal, isRedacted, textField } from '../../attribution/attrSignal.js';
-import { meetingFamily } from '../../attribution/callNames.js';
+import { MORE_BROWSERS, meetingFamily } from '../../attribution/callNames.js';
 import { REDACTED_PROCESS_NAME } from '../../model/signals.js';
 import { REDACTED_APP, UNKNOWN_APP } from '../constants.js';
 import type { AppCategory } from '../dayAnalytics.js';
@@ -17,17 +17,7 @@ const CATEGORY_BY_FAMILY: Readonly<Record<AppFamily, AppCategory | null>> = {
 
 /** What the families do not know. A machine records either the product's name or the executable's, so both stand here. */
 const CATEGORY_BY_NAME: ReadonlyMap<string, AppCategory> = new Map([
-  ...named('browser', [
-    'brave',
-    'brave browser',
-    'opera',
-    'vivaldi',
-    'safari',
-    'arc',
-    'chromium',
-    'google chrome for testing',
-    'iexplore',
-  ]),
+  ...named('browser', MORE_BROWSERS),
   ...named('ide', [
     'rider',
     'rider64',
