@@ -51,6 +51,8 @@ export class SimpleView {
     this.#pane = new SidePane(this.#topics, () => view.onOpenSettings?.('g:brain'));
     this.#splitter = buildPanelSplitter(view, this.element, () => this.#paneFrame.offsetWidth);
     append(this.element, this.#column, append(this.#paneFrame, this.#pane.element));
+    // Nothing draws an earlier day anew when the window gets narrower.
+    new ResizeObserver(() => applyPanelWidth(this.element, this.#splitter, view.panelWidth)).observe(this.element);
   }
 
   /** While the day view was away, an assistant may have been set up. */

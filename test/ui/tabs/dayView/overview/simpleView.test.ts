@@ -94,6 +94,31 @@ test('a refresh of today keeps the opened row, the scroll place, the question an
   assert.deepEqual(kept, [1, 120, 4, 1]);
 });
 
+test('the day keeps its room when the window gets narrower than the side pane was dragged for', async () => {
+  const widths = () =>
+    page.run(() => ['.simple-view', '.simple-pane-frame'].map((part) => document.querySelector(part)?.clientWidth));
+  const setWidth = async (width: number) => {
+    page.window.setContentSize(width, 860);
+    await page.until((wanted) => innerWidth === wanted, width);
+    // The observers of sizes are heard between a frame and the next.
+    await page.run(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+  };
+  await setWidth(1500);
+  await page.run(() => {
+    const wider = { key: 'ArrowLeft', shiftKey: true };
+    while ((document.querySelector('.simple-pane-frame')?.clientWidth ?? 900) < 700)
+      document.querySelector('.draft-splitter')?.dispatchEvent(new KeyboardEvent('keydown', wider));
+  });
+  const dragged = await widths();
+  await setWidth(1000);
+  const [main = 0] = await widths();
+  assert.ok(main >= 400, `${main} px are left for the day`);
+  await setWidth(1500);
+  assert.deepEqual(await widths(), dragged);
+  await page.run(() => document.querySelector('.draft-splitter')?.dispatchEvent(new MouseEvent('dblclick')));
+  await setWidth(1320);
+});
+
 test('a magnifier opens the Details with the range of its row', async () => {
   const [range] = await texts('.simple-log-line > .simple-clock');
   await click(page, '.simple-log-row > .simple-open');
