@@ -12,7 +12,7 @@ export interface AppWindow {
 }
 
 /** Windows reports the friendly product name, the other systems the executable's. */
-const TERMINAL_NAMES: ReadonlySet<string> = new Set([
+export const TERMINAL_NAMES: ReadonlySet<string> = new Set([
   'windowsterminal',
   'windows-terminal',
   'windowsterminalpreview',

@@ -96,6 +96,11 @@ test('applications and holders of the microphone get their category and name', (
     ['ChatGPT Atlas', '', 'agent'],
     ['WhatsApp.Root.exe', '', 'communication'],
     ['Editor', 'C:\\Tools\\notepad++.exe', 'ide'],
+    ['Windows PowerShell', '', 'ide'],
+    ['gnome-terminal-server', '', 'ide'],
+    ['soffice.bin', '', 'office'],
+    ['thunderbird-bin', '', 'communication'],
+    ['firefox-esr', '', 'browser'],
     ['calc', '', 'other'],
   ] as const) {
     assert.equal(appCategory(name, file), category, name);

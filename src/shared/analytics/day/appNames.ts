@@ -1,6 +1,7 @@
 import { type AppFamily, appFamily, executableName, normalizeAppName } from '../../attribution/appFamily.js';
 import { type AttrSignal, isRedacted, textField } from '../../attribution/attrSignal.js';
 import { MORE_BROWSERS, meetingFamily } from '../../attribution/callNames.js';
+import { TERMINAL_NAMES } from '../../attribution/carriers.js';
 import { REDACTED_PROCESS_NAME } from '../../model/signals.js';
 import { REDACTED_APP, UNKNOWN_APP } from '../constants.js';
 import type { AppCategory } from '../dayAnalytics.js';
@@ -51,6 +52,14 @@ const CATEGORY_BY_NAME: ReadonlyMap<string, AppCategory> = new Map([
     'ssms',
     'sql server management studio',
     'azure data studio',
+    ...TERMINAL_NAMES,
+    // Only here: as carriers they would change the contexts of recorded days.
+    'gnome-terminal-server',
+    'kgx',
+    'ptyxis',
+    'konsole',
+    'xfce4-terminal',
+    'xterm',
   ]),
   ...named('communication', [
     'slack',
@@ -63,6 +72,7 @@ const CATEGORY_BY_NAME: ReadonlyMap<string, AppCategory> = new Map([
     'whatsapp',
     'whatsapp.root',
     'thunderbird',
+    'thunderbird-bin',
     'mail',
     'hxoutlook',
     'windows mail',
@@ -81,6 +91,7 @@ const CATEGORY_BY_NAME: ReadonlyMap<string, AppCategory> = new Map([
     'msaccess',
     'microsoft access',
     'soffice',
+    'soffice.bin',
     'libreoffice',
     'pages',
     'numbers',
