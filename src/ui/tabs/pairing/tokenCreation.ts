@@ -138,6 +138,8 @@ export class TokenCreation {
   #forget(): void {
     clearTimeout(this.#expiry);
     this.#created = null;
+    // It points at the token. Another message may have taken its place.
+    if (this.frame.message?.text === t(CREATED)) this.frame.message = null;
   }
 
   /** `missing` stands in the place of a value that there is not. */

@@ -3,8 +3,10 @@ import { after, test } from 'node:test';
 import type { UiDay } from '../../../../src/shared/bridge/day.js';
 import { shiftDayKey, todayKey } from '../../../../src/shared/i18n/formatters.js';
 import { RESIZE_DEBOUNCE_MS } from '../../../../src/ui/tabs/dayView/constants.js';
+import { at } from '../../../support/at.js';
 import { fullDay } from '../../../support/fullDay.js';
 import { PageStage } from '../../../support/pages.js';
+import { uiDay } from '../../../support/uiDay.js';
 import { dayAnswers, hearsAll, openDetails } from '../../dayPage.js';
 
 /** What the tracker answers; a test changes it while the page is open. */
@@ -231,6 +233,26 @@ test('a day that cannot be read leaves the week to choose another one from', asy
   assert.match(banner ?? '', /^Der Tag konnte nicht geladen werden: .*disk full/);
   await click('.week-today');
   await page.until(() => document.querySelector('.today-main'));
+});
+
+test('a plain day is told without what it does not have', async () => {
+  await show((dayKey) => {
+    const { fromMs } = uiDay(dayKey);
+    const row = (id: string, type: 'user.active' | 'file.changed', data = {}) => {
+      const beginMs = fromMs + at('09:00');
+      return { id, type, beginMs, endMs: beginMs + at('02:00'), data };
+    };
+    const change = row('change', 'file.changed', { FilePath: '/work/shop/cart.ts', count: 1 });
+    return uiDay(dayKey, { signals: [row('active', 'user.active'), change] });
+  });
+  assert.equal(await page.run(() => document.querySelector('.filesbox .window-total')?.textContent), '1 Änderung');
+  // After a key a focus opens the hint at once.
+  await page.window.check.key('Right');
+  const hint = await page.run(() => {
+    document.querySelector<HTMLElement>('[data-total="Tag"]')?.focus();
+    return document.querySelector('#tooltip:not([hidden])')?.textContent;
+  });
+  assert.match(hint ?? '', /: 2 h 00 min\. Davon aktiv 2 h 00 min\.$/);
 });
 
 test('today is refreshed in a browser that cannot tell whether a picker is open', async () => {

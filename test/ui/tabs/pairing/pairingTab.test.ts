@@ -227,6 +227,7 @@ test('an address is added, gets a token that is seen for ten minutes, and is for
   assert.equal(await page.run(() => document.querySelector('[data-focus="value:token"]')), null);
 
   await openPairing(page);
+  assert.equal(await banner(), undefined);
   view = withOwn();
   answers['tracker:token-revoke'] = { ok: true, value: view };
   await press(page, 'revoke:new');

@@ -1,6 +1,6 @@
 import type { UiDay } from '../../../../shared/bridge/day.js';
 import { formatClock, formatDuration } from '../../../../shared/i18n/formatters.js';
-import { t, tf } from '../../../../shared/i18n/texts.js';
+import { type BilingualText, t } from '../../../../shared/i18n/texts.js';
 import { dayTotals } from '../../../shared/dayTotals.js';
 import { append, el } from '../../../shared/elements.js';
 import { keyed } from '../../../shared/focusKeys.js';
@@ -60,21 +60,22 @@ function totalsOf(day: UiDay): { readonly activeMs: number; readonly totals: rea
   ];
   if (span) {
     const { firstMs, lastMs, lockedMs, restMs } = span;
-    const parts = [lastMs - firstMs, activeMs, lockedMs, restMs].map(formatDuration);
+    const whole = formatDuration(lastMs - firstMs);
+    const part = (name: BilingualText, ms: number) => (ms > 0 ? [`${t(name)} ${formatDuration(ms)}`] : []);
+    const parts = [
+      ...part({ de: 'aktiv', en: 'active' }, activeMs),
+      ...part({ de: 'gesperrt', en: 'locked' }, lockedMs),
+      ...part({ de: 'weder aktiv noch gesperrt', en: 'neither active nor locked' }, restMs),
+    ].join(', ');
     totals.push(
       {
         key: 'Tag',
         label: t({ de: 'Tag', en: 'Day' }),
         value: `${formatClock(firstMs)}–${formatClock(lastMs)}`,
-        hint: tf(
-          {
-            de: ([whole, on, locked, rest]: readonly string[]) =>
-              `Von der ersten bis zur letzten Aktivität an diesem Rechner: ${whole}. Davon aktiv ${on}, gesperrt ${locked}, weder aktiv noch gesperrt ${rest}.`,
-            en: ([whole, on, locked, rest]: readonly string[]) =>
-              `From the first to the last activity at this computer: ${whole}. Of that active ${on}, locked ${locked}, neither active nor locked ${rest}.`,
-          },
-          parts,
-        ),
+        hint: t({
+          de: `Von der ersten bis zur letzten Aktivität an diesem Rechner: ${whole}. Davon ${parts}.`,
+          en: `From the first to the last activity at this computer: ${whole}. Of that ${parts}.`,
+        }),
       },
       {
         key: 'Pausen',

@@ -20,7 +20,10 @@ export function filesSummary(root: FolderNode, forest: FileForest): HTMLElement[
     tracked,
   );
   return [
-    total(formatCount(root.changes), { de: 'Änderungen in Dateien', en: 'changes in files' }),
+    total(
+      formatCount(root.changes),
+      root.changes === 1 ? { de: 'Änderung', en: 'change' } : { de: 'Änderungen in Dateien', en: 'changes in files' },
+    ),
     facts(fact(FILES_TEXT, countFiles(root)), tracked > 0 && folders, fromToFact(root.firstMs, root.lastMs)),
     ...kindsBarAndLegend(root),
   ];
