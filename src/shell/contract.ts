@@ -132,10 +132,16 @@ export interface HelperGone extends Gone {
   readonly serviceName?: string;
 }
 
+/** `running`: another process has the lock and was told of this start. `unreached`: it has it, but was not told. */
+export type LockAnswer = 'locked' | 'running' | 'unreached';
+
 /** One running program per user data folder. */
 export interface ShellInstance {
-  /** Takes the lock. False: another process has it, and was told of this start together with `data`. */
-  tryLock(data?: Json): boolean;
+  /**
+   * Takes the lock, or tells the process that has it of this start, together with `data`. Stands still until that one
+   * is reached, some seconds if need be or at most `reachMs`.
+   */
+  tryLock(data?: Json, reachMs?: number): LockAnswer;
   /** Another start of the program reached this one; starts that came earlier are handed over at once. */
   onSecondStart(run: (data: Json | undefined) => void): Off;
 }

@@ -87,7 +87,7 @@ test('the running program closes its database and quits when the uninstaller ask
     () => {},
   );
   t.after(() => uninstaller.close());
-  const tryLock = () => uninstaller.tryLock(UNINSTALL_REQUEST);
+  const tryLock = () => uninstaller.tryLock(UNINSTALL_REQUEST) === 'locked';
   assert.equal(waitForOtherInstance({ tryLock, sleep: blockingSleep, now: Date.now, pollMs: 1 }).outcome, 'quit');
   assert.deepEqual(await ended, [0, null]);
   assert.equal(log().match(/second-instance/g)?.length, 1);

@@ -8,7 +8,7 @@ const say = (text: string) => process.stdout.write(`${text}\n`);
 const shell = createShell();
 shell.app.setIdentity('orvane-novlet-test');
 shell.app.setUserData(process.argv[2] ?? '');
-if (!shell.instance.tryLock({ from: 'a later start' })) shell.app.exit(7);
+if (shell.instance.tryLock({ from: 'a later start' }) !== 'locked') shell.app.exit(7);
 shell.instance.onSecondStart((data) => say(`started again: ${JSON.stringify(data)}`));
 await shell.app.ready();
 shell.tray.create({ png: [] }, () => {}).setMenu([{ label: 'Öffnen', click: () => say('clicked') }]);

@@ -43,6 +43,8 @@ export interface InstallationOptions {
 
 /** The framework ends the hook before an update after 15 s. */
 const UPDATE_WAIT_MS = 10_000;
+/** A request to quit need not wait longer: it is repeated until the running copy is gone. */
+const QUIT_REQUEST_MS = 1_000;
 
 /** Monotonic: right after a login the wall clock is often set. */
 const REAL_TIME: BlockingTime = { sleep: blockingSleep, now: () => Math.round(performance.now()) };
@@ -112,10 +114,11 @@ export class Installation {
       ...this.#time,
       firstRun: this.isFirstRun,
       tryLock: () => instance.tryLock(),
-      requestQuit: () => instance.tryLock(UNINSTALL_REQUEST),
+      requestQuit: () => this.#requestQuit(),
     });
     // The running instance was told and shows its window.
     if (this.#lock.kind === 'running') app.exit(0);
+    if (this.#lock.kind === 'unreached') this.#refuseStart(() => t(NOT_REACHED));
     if (this.#lock.kind === 'timeout') this.#refuseStart(() => t(OLDER_VERSION_RUNS));
   }
 
@@ -174,11 +177,11 @@ export class Installation {
 
   /** Blocks, because the framework ends the process as soon as a hook returns. */
   #endRunningCopy(event: 'uninstall' | 'update', timeoutMs: number): void {
-    const { app, instance } = this.options.shell;
+    const { app } = this.options.shell;
     const { outcome, waitedMs } = waitForOtherInstance({
       ...this.#time,
       timeoutMs,
-      tryLock: () => instance.tryLock(UNINSTALL_REQUEST),
+      tryLock: () => this.#requestQuit(),
     });
     const log = new TrackerLog({ path: path.join(app.path('userData'), TRACKER_LOG_FILE_NAME) });
     log.write(
@@ -186,6 +189,11 @@ export class Installation {
       event,
       formatFields({ lock: outcome, waitedMs, version: app.version }),
     );
+  }
+
+  /** Whether this process has the lock now. */
+  #requestQuit(): boolean {
+    return this.options.shell.instance.tryLock(UNINSTALL_REQUEST, QUIT_REQUEST_MS) === 'locked';
   }
 
   /** In the language of the system, as the configuration is not read yet. The next start tries again. */
@@ -198,6 +206,11 @@ export class Installation {
 }
 
 const NOT_IN_DEMO = { de: 'Die Demo sucht keine Updates.', en: 'The demo does not look for updates.' };
+
+const NOT_REACHED = {
+  de: 'Das Fenster ließ sich nicht öffnen: Novlet läuft schon, antwortet aber nicht. Starte es in einer Minute noch einmal.',
+  en: 'The window could not be opened: Novlet is already running but does not answer. Start it again in a minute.',
+};
 
 const OLDER_VERSION_RUNS = {
   de: 'Eine ältere Version von Orvane Novlet läuft noch und hat sich nicht beenden lassen. Bitte beende sie (Novlet-Symbol › „Beenden“) und starte Novlet erneut; die aufgezeichneten Daten bleiben erhalten.',

@@ -3,7 +3,7 @@ import { createServer, type Server, type Socket } from 'node:net';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { blockingSleep } from '../../shared/base/blockingSleep.js';
-import type { Json, Off, ShellInstance } from '../contract.js';
+import type { Json, LockAnswer, Off, ShellInstance } from '../contract.js';
 import { clearInstanceAddress, type InstanceAddress, isOpenToOthers, openInstanceAddress } from './instanceAddress.js';
 import { SyncWorker } from './syncWorker.js';
 
@@ -11,9 +11,9 @@ const LOCK_FILE = 'instance.lock';
 /** What SQLite says of a lock file that is not the empty one it should be. */
 const DAMAGED = ['SQLITE_NOTADB', 'SQLITE_CORRUPT'];
 const LARGEST_MESSAGE = 65_536;
-const TELL_TIMEOUT_MS = 1_000;
-/** How long a lock without a reachable holder is watched: its holder is starting or ending right now. */
-const HANDOVER_MS = 1_000;
+/** On a busy machine the thread that tells the holder takes seconds to begin. */
+const REACH_MS = 10_000;
+/** Between two looks at a lock whose holder does not listen: it is starting or ending right now. */
 const HANDOVER_STEP_MS = 50;
 
 /**
@@ -34,21 +34,18 @@ export class SingleInstance implements ShellInstance {
     private readonly log: (message: string) => void,
   ) {}
 
-  tryLock(data?: Json): boolean {
-    if (this.#lock) return true;
+  tryLock(data?: Json, reachMs = REACH_MS): LockAnswer {
+    if (this.#lock) return 'locked';
     const folder = this.userDataFolder();
-    const giveUpMs = Date.now() + HANDOVER_MS;
+    const giveUpMs = performance.now() + reachMs;
     for (;;) {
       this.#lock = takeLock(path.join(folder, LOCK_FILE));
       if (this.#lock) {
         this.#listen(folder);
-        return true;
+        return 'locked';
       }
-      if (this.#tellHolder(folder, data)) return false;
-      if (Date.now() >= giveUpMs) {
-        this.log('another instance runs but cannot be reached');
-        return false;
-      }
+      if (this.#tellHolder(folder, data, giveUpMs - performance.now())) return 'running';
+      if (performance.now() >= giveUpMs) return 'unreached';
       blockingSleep(HANDOVER_STEP_MS);
     }
   }
@@ -67,11 +64,11 @@ export class SingleInstance implements ShellInstance {
     this.#server = this.#address = this.#lock = null;
   }
 
-  #tellHolder(folder: string, data: Json | undefined): boolean {
+  #tellHolder(folder: string, data: Json | undefined, timeoutMs: number): boolean {
     const address = openInstanceAddress(folder);
     try {
       const message = { socket: address.name, text: JSON.stringify({ data }) };
-      return this.#messenger.ask<boolean>(message, TELL_TIMEOUT_MS) ?? false;
+      return this.#messenger.ask<boolean>(message, timeoutMs) ?? false;
     } finally {
       address.close();
     }

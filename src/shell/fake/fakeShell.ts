@@ -7,6 +7,7 @@ import type {
   HelperGone,
   Icon,
   Json,
+  LockAnswer,
   MenuItem,
   Notice,
   Off,
@@ -181,13 +182,16 @@ class FakeApp {
 class FakeInstance {
   /** Whether this process gets the lock. */
   isFirst = true;
+  /** Whether the running instance hears of a refused start. */
+  isReachable = true;
   /** What each refused start told the running instance. */
   readonly told: (Json | undefined)[] = [];
   readonly #events: EventEmitter = new EventEmitter();
 
-  tryLock(data?: Json): boolean {
-    if (!this.isFirst) this.told.push(data);
-    return this.isFirst;
+  tryLock(data?: Json): LockAnswer {
+    if (this.isFirst) return 'locked';
+    if (this.isReachable) this.told.push(data);
+    return this.isReachable ? 'running' : 'unreached';
   }
   onSecondStart(run: (data: Json | undefined) => void): Off {
     return subscribe(this.#events, 'start', run);

@@ -55,10 +55,10 @@ export function createWindowsDesktop(log: (message: string) => void): SystemDesk
     paths,
     look,
     instance: {
-      tryLock(data) {
+      tryLock(data, reachMs) {
         // The user has just started this process; the running one could not bring its window to the front otherwise.
         AllowSetForegroundWindow(ANY_PROCESS);
-        return instance.tryLock(data);
+        return instance.tryLock(data, reachMs);
       },
       onSecondStart: (run) => instance.onSecondStart(run),
     },

@@ -76,10 +76,17 @@ test('only the first start after an installation asks a running copy to quit', (
   assert.deepEqual([clock.now(), shell.dialogs.errors.length], [20_000, 1]);
   assert.deepEqual(new Set(shell.instance.told), new Set([UNINSTALL_REQUEST]));
 
-  t.mock.method(shell.instance, 'tryLock', () => clock.now() >= 20_600);
+  t.mock.method(shell.instance, 'tryLock', () => (clock.now() >= 20_600 ? 'locked' : 'running'));
   installation.takeLock();
   installation.reportTakeovers(log);
   assert.match(logged(), /takeover waitedMs=600/);
+});
+
+test('a second start that the running copy does not hear of says so', (t) => {
+  const { shell, installation } = installedCopy(t);
+  Object.assign(shell.instance, { isFirst: false, isReachable: false });
+  assert.throws(() => installation.takeLock(), { code: 1 });
+  assert.match(shell.dialogs.errors[0]?.text ?? '', /läuft schon/);
 });
 
 test('an installation on Windows switches the autostart on, and the uninstaller off', (t) => {
