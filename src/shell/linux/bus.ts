@@ -135,16 +135,6 @@ export class Bus {
     };
   }
 
-  /** Takes a name that others can call us by; false when somebody has it. */
-  async own(name: string): Promise<boolean> {
-    const DO_NOT_QUEUE = 4;
-    return (await this.call<number>(DAEMON, 'RequestName', 'su', [name, DO_NOT_QUEUE])) === 1;
-  }
-
-  release(name: string): void {
-    if (this.#open) this.call(DAEMON, 'ReleaseName', 's', [name]).catch(() => {});
-  }
-
   /** Offers an object to the bus: its methods and properties are those of `implementation`. */
   serve(objectPath: string, descriptor: InterfaceDescriptor, implementation: object): Off {
     this.client.exportInterface(implementation, objectPath, descriptor);

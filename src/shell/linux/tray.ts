@@ -67,7 +67,6 @@ export class LinuxTray implements ShellTray {
 class BusTrayIcon implements TrayIcon {
   readonly #menu: TrayMenu;
   readonly #offs: Off[];
-  readonly #name = `org.kde.StatusNotifierItem-${process.pid}-1`;
   #tooltip = '';
 
   constructor(
@@ -102,8 +101,7 @@ class BusTrayIcon implements TrayIcon {
       ContextMenu() {},
       Scroll() {},
     };
-    this.#offs = [this.#menu.serve(), bus.serve(ITEM_PATH, DESCRIPTOR, item)];
-    void this.#register();
+    this.#offs = [this.#menu.serve(), bus.serve(ITEM_PATH, DESCRIPTOR, item), this.#register()];
   }
 
   setTooltip(text: string): void {
@@ -118,30 +116,21 @@ class BusTrayIcon implements TrayIcon {
 
   destroy(): void {
     for (const off of this.#offs.splice(0)) off();
-    this.bus.release(this.#name);
   }
 
   /** Announces the icon to every host that comes: the first may start after us, and each may be restarted. */
-  async #register(): Promise<void> {
+  #register(): Off {
     let missed = false;
-    try {
-      await this.bus.own(this.#name);
-    } catch (error) {
-      this.log(`no tray icon: ${(error as Error).message}`);
-      return;
-    }
-    if (this.#offs.length === 0) return;
-    this.#offs.push(
-      this.bus.onOwner(WATCHER.service, (owner) => {
-        if (owner) {
-          this.bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', [this.#name]).catch((error: Error) => {
-            this.log(`the desktop refused the tray icon: ${error.message}`);
-          });
-        } else if (!missed) {
-          missed = true;
-          this.log('nothing shows tray icons here at the moment');
-        }
-      }),
-    );
+    return this.bus.onOwner(WATCHER.service, (owner) => {
+      if (owner) {
+        // By the connection's own name: GNOME now and then shows no menu for an icon that has a name of its own.
+        this.bus.call(WATCHER, 'RegisterStatusNotifierItem', 's', [this.bus.uniqueName]).catch((error: Error) => {
+          this.log(`the desktop refused the tray icon: ${error.message}`);
+        });
+      } else if (!missed) {
+        missed = true;
+        this.log('nothing shows tray icons here at the moment');
+      }
+    });
   }
 }

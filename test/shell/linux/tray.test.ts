@@ -60,12 +60,13 @@ async function fixture(t: TestContext) {
 }
 
 test('a desktop that starts late or again gets the icon, its tooltip and its double click', async (t) => {
-  const { tray, host, log } = await fixture(t);
+  const { tray, bus, host, log } = await fixture(t);
   const opened = new EventEmitter();
   const icon = tray.create({ png: [{ scale: 1, bytes: RED_PIXEL }] }, () => opened.emit('open'));
   icon.setTooltip('Orvane Novlet – Recording');
 
   const name = await host.start();
+  assert.equal(name, bus.uniqueName, 'GNOME may miss the menu of an icon with a name of its own');
   await host.end();
   assert.equal(await host.start(), name);
 
