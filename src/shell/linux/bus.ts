@@ -7,7 +7,8 @@ import type { Off } from '../contract.js';
 const CONNECT_TIMEOUT_MS = 1_000;
 const CALL_TIMEOUT_MS = 5_000;
 
-const DAEMON: BusObject = {
+/** The bus itself. */
+export const DAEMON: BusObject = {
   service: 'org.freedesktop.DBus',
   path: '/org/freedesktop/DBus',
   interface: 'org.freedesktop.DBus',

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import dbus from 'dbus-native';
+import { withDeadline } from '../../shared/base/deadline.js';
 import { t } from '../../shared/i18n/texts.js';
 import { VaultLockedError } from '../common/keySecrets.js';
 import type { Off } from '../contract.js';
-import type { Bus, BusObject } from './bus.js';
+import { type Bus, type BusObject, DAEMON } from './bus.js';
 
 const KEY_BYTES = 32;
 const NOTHING = '/';
@@ -19,8 +20,17 @@ const vault = (path: string, name: string): BusObject => ({
 });
 const SERVICE = vault('/org/freedesktop/secrets', 'Service');
 
+/**
+ * The vault of Plasma 6. The bus starts it by this name alone, and a login without a password does not start it at all.
+ */
+const PLASMA_VAULT = 'org.kde.kwalletd6';
+const START_TIMEOUT_MS = 10_000;
+/** Where we have started it. If it is gone again its user has switched it off, and no password would open it. */
+const started = new WeakSet<Bus>();
+
 /** The program's own key in the user's vault, made at the first call. Asks the user nothing: rejects for a locked vault. */
 export async function fetchMasterKey(bus: Bus, programName: string): Promise<Buffer> {
+  if (!started.has(bus) && (await isAsleep(bus))) throw new VaultLockedError();
   const collection = await defaultCollection(bus);
   const isOpen = collection !== NOTHING && !(await bus.property<boolean>(vault(collection, 'Collection'), 'Locked'));
   // What passes between two programs of one user needs no cipher on a bus that only this user can join.
@@ -44,6 +54,7 @@ export async function fetchMasterKey(bus: Bus, programName: string): Promise<Buf
  * over, whatever the answer was.
  */
 export async function unlockVault(bus: Bus, programName: string): Promise<void> {
+  if (await isAsleep(bus)) await wake(bus);
   const [collection, [, locked]] = await Promise.all([defaultCollection(bus), searchKey(bus, programName)]);
   // The key may lie in another vault than the one in which it would be made today.
   const paths = locked.length > 0 ? locked : [collection];
@@ -64,6 +75,26 @@ async function answerTo(bus: Bus, prompt: BusObject): Promise<void> {
     });
   } finally {
     for (const off of offs) off();
+  }
+}
+
+/** Whether nothing but the vault of Plasma is there, and that has yet to be started. */
+async function isAsleep(bus: Bus): Promise<boolean> {
+  if (await bus.call<boolean>(DAEMON, 'NameHasOwner', 's', [SERVICE.service])) return false;
+  const startable = await bus.call<string[]>(DAEMON, 'ListActivatableNames');
+  return startable.includes(PLASMA_VAULT) && !startable.includes(SERVICE.service);
+}
+
+async function wake(bus: Bus): Promise<void> {
+  started.add(bus);
+  const { promise: isThere, resolve } = Promise.withResolvers<void>();
+  const off = bus.onOwner(SERVICE.service, (owner) => owner !== null && resolve());
+  try {
+    await bus.call(DAEMON, 'StartServiceByName', 'su', [PLASMA_VAULT, 0], START_TIMEOUT_MS);
+    // It takes the name that everybody calls a moment later.
+    await withDeadline(isThere, START_TIMEOUT_MS);
+  } finally {
+    off();
   }
 }
 

@@ -8,10 +8,11 @@ import type { SystemDesktop } from '../../../src/shell/contract.js';
 import { createLinuxDesktop } from '../../../src/shell/linux/linuxDesktop.js';
 import { tempFolder } from '../../support/tempFolder.js';
 
-/** A bus that starts no service of the machine it runs on. */
+/** A bus that starts no service of the machine it runs on, only those of the folder. */
 const CONFIG = (folder: string): string => `<busconfig>
   <type>session</type>
   <listen>unix:path=${folder}/bus</listen>
+  <servicedir>${folder}</servicedir>
   <policy context="default">
     <allow send_destination="*" eavesdrop="true"/>
     <allow eavesdrop="true"/>
@@ -19,9 +20,12 @@ const CONFIG = (folder: string): string => `<busconfig>
   </policy>
 </busconfig>`;
 
-/** Starts a message bus for one test; answers its address. */
-export async function privateBus(t: TestContext): Promise<string> {
+/** Starts a message bus for one test; answers its address. `startable` names commands by the service they start. */
+export async function privateBus(t: TestContext, startable: Readonly<Record<string, string>> = {}): Promise<string> {
   const folder = tempFolder(t);
+  for (const [name, command] of Object.entries(startable)) {
+    writeFileSync(path.join(folder, `${name}.service`), `[D-BUS Service]\nName=${name}\nExec=${command}\n`);
+  }
   const config = path.join(folder, 'bus.conf');
   writeFileSync(config, CONFIG(folder));
   const daemon = spawn('dbus-daemon', [`--config-file=${config}`, '--nofork', '--print-address'], {

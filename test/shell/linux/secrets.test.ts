@@ -1,7 +1,11 @@
 import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
+import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { setImmediate as turn } from 'node:timers/promises';
 import dbus from 'dbus-native';
+import { tempFolder } from '../../support/tempFolder.js';
+import { until } from '../../support/until.js';
 import { desktopOn, type Method, privateBus, standIn } from './privateBus.js';
 
 const ROOT = '/org/freedesktop/secrets';
@@ -112,4 +116,23 @@ test('only who saves a key or asks is asked for the password, and the key stays 
   state.knowsPassword = true;
   await secrets.openVault?.();
   assert.deepEqual([secrets.locked?.(), secrets.decrypt(secret), state.items.length], [false, 'sk', 1]);
+});
+
+test('the vault of Plasma, which a login without a password leaves out, is started for who saves a key or asks', async (t) => {
+  const name = 'org.kde.kwalletd6';
+  const sign = path.join(tempFolder(t), 'started');
+  const address = await privateBus(t, { [name]: `/usr/bin/touch ${sign}` });
+  const { secrets } = (await desktopOn(t, address)).desktop;
+  await secrets.askVault?.();
+  assert.deepEqual([secrets.available(), secrets.locked?.(), existsSync(sign)], [false, true, false]);
+  const opened = secrets.openVault?.();
+  await until(() => existsSync(sign));
+  await standIn(t, address, name, []);
+  await vault(t, address);
+  await opened;
+  assert.equal(secrets.available(), true);
+
+  const switchedOff = (await desktopOn(t, await privateBus(t, { [name]: '/bin/false' }))).desktop.secrets;
+  await switchedOff.openVault?.();
+  assert.deepEqual([switchedOff.available(), switchedOff.locked?.()], [false, false]);
 });
