@@ -69,17 +69,25 @@ export class PortalShortcuts implements ShellShortcuts {
     });
     const handle = created['session_handle'];
     if (typeof handle !== 'string') throw new Error('the desktop refused');
+    const isGranted = grantIn(created, shortcut[0]) ?? (await this.#earlierGrant(handle, shortcut[0]));
     const off = this.bus.onSignal(PORTAL, 'Activated', (session) => {
       if (session === handle) run();
     });
     return {
       handle,
-      isGranted: grantIn(created, shortcut[0]),
+      isGranted,
       close: () => {
         off();
         return this.bus.call({ ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session' }, 'Close');
       },
     };
+  }
+
+  /** The answer to an earlier start, where it still counts. */
+  async #earlierGrant(handle: string, accelerator: string): Promise<boolean | null> {
+    // Newer desktops list the keys too, but want them bound again, and no longer ask for that.
+    if ((await this.bus.property<number>(PORTAL, 'version')) >= 2) return null;
+    return grantIn(await askPortal(this.bus, PORTAL, 'ListShortcuts', 'o', [handle], {}), accelerator);
   }
 }
 

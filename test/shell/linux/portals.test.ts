@@ -46,13 +46,19 @@ test('chosen folders come from the file dialog of the portal', async (t) => {
 /** Lists the shortcut with the keys that it got, if any. */
 type Answer = readonly [code: number, keys?: string];
 
+interface ShortcutPortal {
+  readonly created?: Answer;
+  readonly listed?: Answer;
+  readonly bound?: Answer;
+  readonly version?: number;
+  readonly isUp?: Promise<void>;
+}
+
 /** A portal for shortcuts; `calls` are the methods in the order in which they came. */
 async function shortcutPortal(
   t: TestContext,
   address: string,
-  created: Answer,
-  bound: Answer,
-  isUp = Promise.resolve(),
+  { created = [0], listed = [0], bound = [0], version = 1, isUp = Promise.resolve() }: ShortcutPortal,
 ) {
   const session = `${PORTAL_PATH}/session/1`;
   const calls: string[] = [];
@@ -76,11 +82,15 @@ async function shortcutPortal(
   };
   const methods: Record<string, Method> = {
     CreateSession: ['a{sv}', 'o', [], []],
+    ListShortcuts: ['oa{sv}', 'o', [], []],
     BindShortcuts: ['oa(sa{sv})sa{sv}', 'o', [], []],
   };
   const portal = {
+    version,
     CreateSession: (options: Options, message: { sender: string }) =>
       answer(`CreateSession ${options['session_handle_token']}`, message, options, options['shortcuts'], created),
+    ListShortcuts: (_: string, options: Options, message: { sender: string }) =>
+      answer('ListShortcuts', message, options, [[KEYS]], listed),
     BindShortcuts: (_: string, shortcuts: unknown, _parent: string, options: Options, message: { sender: string }) =>
       answer('BindShortcuts', message, options, shortcuts, bound),
   };
@@ -94,7 +104,7 @@ async function shortcutPortal(
   };
   const closing = { name: 'org.freedesktop.portal.Session', methods: { Close: ['', '', [], []] as Method } };
   const { bus } = await standIn(t, address, PORTAL, [
-    [PORTAL_PATH, { name, methods }, portal],
+    [PORTAL_PATH, { name, methods, properties: { version: 'u' } }, portal],
     [PORTAL_PATH, registry, { Register }],
     [session, closing, { Close: () => void calls.push('Close') }],
   ]);
@@ -107,26 +117,30 @@ const INTRODUCED = 'Register example.orvane.novlet';
 const CREATED = 'CreateSession orvane_novlet';
 
 test('the desktop has granted the keys that it lists, whatever its code says', async (t) => {
-  const cases: readonly [string, created: Answer, bound: Answer, isGranted: boolean, calls: readonly string[]][] = [
-    ['asks the user first', [0], [2, 'Ctrl+Alt+N'], true, [INTRODUCED, CREATED, 'BindShortcuts']],
-    ['binds them with the session', [0, 'Ctrl+Alt+N'], [0], true, [INTRODUCED, CREATED]],
-    ['has given them to another program', [0, ''], [0], false, [INTRODUCED, CREATED]],
-    ['refuses', [0], [0], false, [INTRODUCED, CREATED, 'BindShortcuts']],
+  const granted: Answer = [0, 'Ctrl+Alt+N'];
+  const cases: readonly [string, portal: ShortcutPortal, isGranted: boolean, calls: readonly string[]][] = [
+    ['asks the user first', { bound: [2, 'Ctrl+Alt+N'] }, true, [CREATED, 'ListShortcuts', 'BindShortcuts']],
+    ['binds them with the session', { created: granted }, true, [CREATED]],
+    ['has given them to another program', { created: [0, ''] }, false, [CREATED]],
+    ['refuses', {}, false, [CREATED, 'ListShortcuts', 'BindShortcuts']],
+    ['granted them to an earlier start', { listed: granted }, true, [CREATED, 'ListShortcuts']],
+    ['took them away since', { listed: [0, ''] }, false, [CREATED, 'ListShortcuts']],
+    ['wants them bound again', { version: 2, listed: granted, bound: granted }, true, [CREATED, 'BindShortcuts']],
   ];
-  for (const [name, created, bound, isGranted, calls] of cases) {
+  for (const [name, behaviour, isGranted, calls] of cases) {
     await t.test(name, async (t) => {
       const address = await privateBus(t);
-      const portal = await shortcutPortal(t, address, created, bound);
+      const portal = await shortcutPortal(t, address, behaviour);
       const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
       assert.equal(await desktop.shortcuts.register(KEYS, () => {}), isGranted);
-      assert.deepEqual(portal.calls, calls);
+      assert.deepEqual(portal.calls, [INTRODUCED, ...calls]);
     });
   }
 });
 
 test('other keys are asked for when the session of the old ones is closed', async (t) => {
   const address = await privateBus(t);
-  const { calls } = await shortcutPortal(t, address, [0, 'Ctrl+Alt+N'], [0]);
+  const { calls } = await shortcutPortal(t, address, { created: [0, 'Ctrl+Alt+N'] });
   const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
   await desktop.shortcuts.register(KEYS, () => {});
   desktop.shortcuts.unregister(KEYS);
@@ -149,7 +163,7 @@ test('on Wayland a late portal keeps neither the idle time nor its keys from com
     [monitorPath, monitor, { GetIdletime: () => 400_000, AddIdleWatch: () => 1, AddUserActiveWatch: () => 2 }],
   ]);
   const { promise: isUp, resolve: bringUp } = Promise.withResolvers<void>();
-  const { press } = await shortcutPortal(t, address, [0], [0, 'Ctrl+Alt+N'], isUp);
+  const { press } = await shortcutPortal(t, address, { bound: [0, 'Ctrl+Alt+N'], isUp });
 
   const { desktop, log } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
   assert.equal(desktop.power.idleSeconds(), 400);
