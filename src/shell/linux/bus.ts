@@ -6,6 +6,7 @@ import type { Off } from '../contract.js';
 
 const CONNECT_TIMEOUT_MS = 1_000;
 const CALL_TIMEOUT_MS = 5_000;
+const NO_AUTO_START = 2;
 
 /** The bus itself. */
 export const DAEMON: BusObject = {
@@ -19,6 +20,8 @@ export interface BusObject {
   readonly service: string;
   readonly path: string;
   readonly interface: string;
+  /** False: calls only reach a service that runs, while others have the bus start it. */
+  readonly wakes?: false;
 }
 
 interface Owner {
@@ -86,8 +89,8 @@ export class Bus {
     body: readonly unknown[] = [],
     timeoutMs = CALL_TIMEOUT_MS,
   ): Promise<T> {
-    const { service: destination, ...target } = object;
-    const message: Message = { destination, ...target, member };
+    const { service: destination, wakes, ...target } = object;
+    const message: Message = { destination, ...target, member, flags: wakes === false ? NO_AUTO_START : 0 };
     if (signature !== '') Object.assign(message, { signature, body });
     return await this.client.invoke<T>(message, { timeout: timeoutMs });
   }

@@ -78,7 +78,8 @@ export class PortalShortcuts implements ShellShortcuts {
       isGranted,
       close: () => {
         off();
-        return this.bus.call({ ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session' }, 'Close');
+        const session = { ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session', wakes: false } as const;
+        return this.bus.call(session, 'Close');
       },
     };
   }

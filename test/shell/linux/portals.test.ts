@@ -106,12 +106,19 @@ async function shortcutPortal(
   const { bus } = await standIn(t, address, PORTAL, [
     [PORTAL_PATH, { name, methods, properties: { version: 'u' } }, portal],
     [PORTAL_PATH, registry, { Register }],
-    [session, closing, { Close: () => void calls.push('Close') }],
+    [
+      session,
+      closing,
+      {
+        Close: ({ flags }: { flags: number }) => void calls.push(flags === NO_AUTO_START ? 'Close' : 'Close or start'),
+      },
+    ],
   ]);
   const press = (keys: string) => bus.sendSignal(PORTAL_PATH, name, 'Activated', 'osta{sv}', [session, keys, 0, {}]);
   return { calls, press };
 }
 
+const NO_AUTO_START = 2;
 const KEYS = 'CommandOrControl+Alt+N';
 const INTRODUCED = 'Register example.orvane.novlet';
 const CREATED = 'CreateSession orvane_novlet';
