@@ -349,9 +349,10 @@ export interface TrayIcon {
 export interface ShellShortcuts {
   /**
    * True when the keys are ours now, false when another program has them; throws when no system could grant them. A
-   * promise where the desktop asks the user, who may take any time: false when they are not granted.
+   * promise where the desktop asks the user, who may take any time: false when they are not granted. `onLost`: they are
+   * no longer ours, and may be registered again.
    */
-  register(accelerator: string, run: () => void): boolean | Promise<boolean>;
+  register(accelerator: string, run: () => void, onLost?: () => void): boolean | Promise<boolean>;
   unregister(accelerator: string): void;
 }
 

@@ -4,9 +4,9 @@ import { normalizeAccelerator } from '../../shared/notes/accelerator.js';
 export interface ShortcutRegistrationOptions {
   /**
    * False when another program has the keys; throws when the system cannot grant them at all. A promise where the
-   * desktop asks the user: false when they are not granted.
+   * desktop asks the user: false when they are not granted. `onLost`: they have to be registered again.
    */
-  register(accelerator: string, run: () => void): boolean | Promise<boolean>;
+  register(accelerator: string, run: () => void, onLost: () => void): boolean | Promise<boolean>;
   unregister(accelerator: string): void;
   onTrigger(): void;
   log?(level: 'info' | 'warn', message: string): void;
@@ -45,7 +45,8 @@ export class ShortcutRegistration {
 
   #register(accelerator: string): void {
     try {
-      const answer = this.options.register(accelerator, () => this.options.onTrigger());
+      const onLost = () => this.#register(accelerator);
+      const answer = this.options.register(accelerator, () => this.options.onTrigger(), onLost);
       if (typeof answer === 'boolean') this.#become({ accelerator, state: answer ? 'registered' : 'taken' });
       else this.#await(accelerator, answer);
     } catch {

@@ -45,9 +45,9 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
   readonly hiddenWindows = process.env['DISPLAY'] || !onWayland() ? 'hidden' : 'closed';
 
   readonly shortcuts: ShellShortcuts = {
-    register: (accelerator, run) => {
+    register: (accelerator, run, onLost) => {
       if (!this.#shortcuts) throw new Error('this desktop grants no shortcuts');
-      return this.#shortcuts.register(accelerator, run);
+      return this.#shortcuts.register(accelerator, run, onLost);
     },
     unregister: (accelerator) => this.#shortcuts?.unregister(accelerator),
   };

@@ -3,6 +3,9 @@ import { LINUX_APPLICATION_ID } from '../../shared/config/distribution.js';
 import type { Off } from '../contract.js';
 import type { Bus, BusObject } from './bus.js';
 
+/** At a logout the portal ends before us. Whoever wakes it then keeps it from the next login. */
+const LONGEST_ABSENCE_MS = 30_000;
+
 /** The first call may have to start the portal and its desktop's half. */
 export const PORTAL_TIMEOUT_MS = 25_000;
 
@@ -25,6 +28,17 @@ export async function introduceProgram(bus: Bus): Promise<void> {
   } catch {
     // An older portal has no such call, and takes everybody for a program without a file.
   }
+}
+
+/** Settles when a portal that has ended is back and knows our desktop file. Others wake it, unless it has crashed. */
+export async function portalReturned(bus: Bus): Promise<void> {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const off = bus.onOwner(portalObject('').service, (owner) => owner !== null && resolve());
+  const waking = setTimeout(() => void introduceProgram(bus), LONGEST_ABSENCE_MS).unref();
+  await promise;
+  clearTimeout(waking);
+  off();
+  await introduceProgram(bus);
 }
 
 /**

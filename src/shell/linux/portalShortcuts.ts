@@ -1,27 +1,36 @@
 import dbus from 'dbus-native';
 import type { ShellShortcuts } from '../contract.js';
 import type { Bus } from './bus.js';
-import { askPortal, portalObject } from './portal.js';
+import { askPortal, portalObject, portalReturned } from './portal.js';
 
 const PORTAL = portalObject('GlobalShortcuts');
-/** Plasma files the keys under this name, which the user reads in its settings, so it never changes. */
-const SESSION_TOKEN = 'orvane_novlet';
 
 /** Its id, and what the desktop shows and proposes for it. */
 type Shortcut = readonly [string, { readonly description: string; readonly preferred_trigger: string }];
 
+interface Registration {
+  readonly accelerator: string;
+  readonly run: () => void;
+  onLost: () => void;
+  /** Settles when the user has answered. */
+  readonly session: Promise<Session>;
+  /** The user was asked, and has yet to answer. */
+  isAsking: boolean;
+}
+
 interface Session {
-  readonly handle: string;
-  /** Null where the desktop has yet to be asked. */
+  /** Null: the user was asked and said no. */
   readonly isGranted: boolean | null;
   close(): Promise<void>;
 }
 
 /** Shortcuts that the desktop grants over its portal, as sessions without X11 do. There is one at a time. */
 export class PortalShortcuts implements ShellShortcuts {
-  readonly #sessions = new Map<string, Promise<Session>>();
+  #current: Registration | null = null;
   /** Settles when the portal takes the next session: the one before has to be gone, as both have the same name. */
   #isFree: Promise<void>;
+  /** Plasma files the keys under this name, which the user reads in its settings, so it hardly ever changes. */
+  #sessionToken = 'orvane_novlet';
 
   /** `introduced`: settles when the portal may be called. */
   constructor(
@@ -31,57 +40,94 @@ export class PortalShortcuts implements ShellShortcuts {
     private readonly log: (message: string) => void,
   ) {
     this.#isFree = introduced;
+    let isUp = false;
+    bus.onOwner(PORTAL.service, (owner) => {
+      if (isUp) this.#lose();
+      isUp = owner !== null;
+    });
   }
 
-  async register(accelerator: string, run: () => void): Promise<boolean> {
-    const shortcut: Shortcut = [
+  async register(accelerator: string, run: () => void, onLost = (): void => {}): Promise<boolean> {
+    const open = () => this.#open(registration);
+    const registration: Registration = {
       accelerator,
-      { description: this.programName, preferred_trigger: triggerOf(accelerator) },
-    ];
-    const session = this.#isFree.then(() => this.#open(shortcut, run));
-    this.#sessions.set(accelerator, session);
-    const isWanted = () => this.#sessions.get(accelerator) === session;
+      run,
+      onLost,
+      // The desktop's half of a portal that has ended still holds our session, and lets go of it in refusing the next.
+      session: this.#isFree.then(open).catch(open),
+      isAsking: false,
+    };
+    this.#current = registration;
     try {
-      const { handle, isGranted } = await session;
-      if (isGranted !== null || !isWanted()) return isGranted ?? false;
-      const bound = await askPortal(this.bus, PORTAL, 'BindShortcuts', 'oa(sa{sv})s', [handle, [shortcut], ''], {});
-      return grantIn(bound, accelerator) ?? false;
+      const { isGranted } = await registration.session;
+      // The end of the portal is no reason to ask again.
+      if (isGranted === null) registration.onLost = () => {};
+      return isGranted ?? false;
     } catch (error) {
-      if (isWanted()) this.unregister(accelerator);
-      this.log(`${accelerator} is not to be had: ${(error as Error).message}`);
+      if (this.#current === registration) this.log(`${accelerator} is not to be had: ${(error as Error).message}`);
+      this.#release(registration);
       throw error;
     }
   }
 
   unregister(accelerator: string): void {
-    const session = this.#sessions.get(accelerator);
-    if (!session) return;
-    this.#sessions.delete(accelerator);
-    // One that never opened, or has ended by itself, is gone as well.
-    this.#isFree = session.then(({ close }) => close()).catch(() => {});
+    if (this.#current?.accelerator === accelerator) this.#release(this.#current);
   }
 
-  async #open(shortcut: Shortcut, run: () => void): Promise<Session> {
+  #release(registration: Registration): void {
+    if (this.#current !== registration) return;
+    this.#current = null;
+    // One that never opened, or has ended by itself, is gone as well.
+    const closed = registration.session.then(({ close }) => close()).catch(() => {});
+    // GNOME keeps a question open, and its portal ends when the answer comes to one of two sessions with the same name.
+    if (registration.isAsking) this.#sessionToken += '_';
+    else this.#isFree = closed;
+  }
+
+  /** The portal has ended, and our session with it. */
+  #lose(): void {
+    const lost = this.#current;
+    if (lost) this.#release(lost);
+    this.#isFree = portalReturned(this.bus);
+    lost?.onLost();
+  }
+
+  async #open(registration: Registration): Promise<Session> {
+    const { accelerator, run } = registration;
+    if (this.#current !== registration) throw new Error('it is no longer wanted');
+    const shortcut: Shortcut = [
+      accelerator,
+      { description: this.programName, preferred_trigger: triggerOf(accelerator) },
+    ];
     const created = await askPortal(this.bus, PORTAL, 'CreateSession', '', [], {
-      session_handle_token: SESSION_TOKEN,
+      session_handle_token: this.#sessionToken,
       // Plasma binds them here; there the call that is meant for it only opens the system's settings.
       shortcuts: new dbus.Variant('a(sa{sv})', [shortcut]),
     });
     const handle = created['session_handle'];
     if (typeof handle !== 'string') throw new Error('the desktop refused');
-    const isGranted = grantIn(created, shortcut[0]) ?? (await this.#earlierGrant(handle, shortcut[0]));
     const off = this.bus.onSignal(PORTAL, 'Activated', (session) => {
       if (session === handle) run();
     });
-    return {
-      handle,
-      isGranted,
-      close: () => {
-        off();
-        const session = { ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session', wakes: false } as const;
-        return this.bus.call(session, 'Close');
-      },
+    const close = (): Promise<void> => {
+      off();
+      const session = { ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session', wakes: false } as const;
+      return this.bus.call(session, 'Close');
     };
+    try {
+      let isGranted = grantIn(created, accelerator) ?? (await this.#earlierGrant(handle, accelerator));
+      if (isGranted === null && this.#current === registration) {
+        registration.isAsking = true;
+        const values = [handle, [shortcut], ''];
+        isGranted = grantIn(await askPortal(this.bus, PORTAL, 'BindShortcuts', 'oa(sa{sv})s', values, {}), accelerator);
+      }
+      return { isGranted, close };
+    } catch (error) {
+      await close().catch(() => {});
+      throw error;
+    } finally {
+      registration.isAsking = false;
+    }
   }
 
   /** The answer to an earlier start, where it still counts. */
