@@ -6,6 +6,7 @@ import path from 'node:path';
 import { test } from 'node:test';
 import { SqliteStore } from '../../src/core/store/sqliteStore.js';
 import { UNINSTALL_REQUEST, waitForOtherInstance } from '../../src/core/update/uninstall.js';
+import { AUTOSTART_FLAG } from '../../src/main/commandLine.js';
 import { blockingSleep } from '../../src/shared/base/blockingSleep.js';
 import { dayKeyOf } from '../../src/shared/i18n/formatters.js';
 import { SingleInstance } from '../../src/shell/common/singleInstance.js';
@@ -34,6 +35,17 @@ test('under Wayland the end of the compositor is', async (t) => {
   client.destroy();
   assert.deepEqual(await ended, [0, null]);
   assert.equal(endReason(), 'shutdown');
+});
+
+test('the keys for a note are registered at once where no window opens', async (t) => {
+  const { log, start } = install(t);
+  for (const flags of [[AUTOSTART_FLAG], []]) {
+    const before = log().length;
+    const { program, ended } = await start({}, flags);
+    await until(() => log().slice(before).includes('note shortcut CommandOrControl+Alt+N'));
+    program.kill('SIGTERM');
+    await ended;
+  }
 });
 
 test('a start gets over a damaged lock, and tells of a run that never stopped', async (t) => {
