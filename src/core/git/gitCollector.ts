@@ -5,7 +5,7 @@ import type { Clock } from '../../shared/model/clock.js';
 import type { LinkedFsPort } from '../fs/fsPort.js';
 import { localFs } from '../fs/localFs.js';
 import type { SignalStore } from '../store/contract.js';
-import { droppedKey } from '../store/kvKeys.js';
+import { droppedKey, keptKey } from '../store/kvKeys.js';
 import { LineTailer } from '../tail/lineTailer.js';
 import { cleanUpCommits } from './cleanupPass.js';
 import { CommitReader } from './commitReader.js';
@@ -34,9 +34,9 @@ export const DEFAULT_BACKFILL_DAYS = 90;
 /** Git writes a commit's whole subject into its line, and lets lines expire long before a reflog is that large. */
 const REFLOG_OPTIONS = { maxLineBytes: 4096, maxFileBytes: 128 * 1024 * 1024, mayLoseLines: true };
 
-/** Present once the rows of older versions were repaired. */
-const CLEANUP_KV_KEY = droppedKey('git.dedupe.v1');
-const ENRICHMENT_KV_KEY = droppedKey('git.enrich.v1');
+/** Present once the rows of older versions were repaired. A recovery keeps the rows: they need no second repair. */
+const CLEANUP_KV_KEY = keptKey('git.dedupe.v1');
+const ENRICHMENT_KV_KEY = keptKey('git.enrich.v1');
 
 export interface GitCollectorOptions {
   /** Also holds the read positions; for a remote host its own view of the store. */

@@ -3,7 +3,7 @@ import path from 'node:path';
 import Database from 'better-sqlite3';
 import { startOfLocalDay } from '../../shared/attribution/localDays.js';
 import type { Clock } from '../../shared/model/clock.js';
-import { LOCAL_SOURCE, type SignalType, type StoredSignal, sourceIdOf } from '../../shared/model/signals.js';
+import type { SignalType, StoredSignal } from '../../shared/model/signals.js';
 import { type Salvage, salvageRows } from './salvage.js';
 import { SqliteStore } from './sqliteStore.js';
 
@@ -17,13 +17,11 @@ const REBUILT_SUFFIX = '.rebuilt';
 
 const QUARANTINE_NAME = /^corrupt-\d{4}-/;
 
-const FROM_REFLOGS = 'rebuilt by the git collector from the reflogs, from the backfill window on';
-
-/** The types that their collectors read again, each with where from. */
+/**
+ * The types that their collectors read again, each with where from. Those of git are not among them: a worktree that is
+ * removed takes its reflog along.
+ */
 export const NOT_RECOVERED_TYPES: ReadonlyMap<SignalType, string> = new Map([
-  ['git.commit', FROM_REFLOGS],
-  ['git.checkout', FROM_REFLOGS],
-  ['git.event', FROM_REFLOGS],
   [
     'agent.block',
     'rebuilt by the Claude, Codex and Copilot collectors from ~/.claude/projects, ~/.codex/sessions and ' +
@@ -175,7 +173,7 @@ function discardDatabase(dbPath: string): void {
 function writeDatabase(dbPath: string, { rows, notes, values }: Salvage): ReadonlyMap<SignalType, number> {
   const store = SqliteStore.open(dbPath);
   try {
-    const wanted = rows.filter((row) => !NOT_RECOVERED_TYPES.has(row.type) || isLostWithoutImport(row, values));
+    const wanted = rows.filter((row) => !NOT_RECOVERED_TYPES.has(row.type));
     for (let at = 0; at < wanted.length; at += IMPORT_CHUNK) importRows(store, wanted.slice(at, at + IMPORT_CHUNK));
     store.transaction(() => {
       for (const note of notes) store.saveNote(note);
@@ -189,13 +187,6 @@ function writeDatabase(dbPath: string, { rows, notes, values }: Salvage): Readon
   } finally {
     store.close();
   }
-}
-
-/** After "delete everything" git starts at now, so no collector would read the commits since then again. */
-function isLostWithoutImport(row: StoredSignal, values: Salvage['values']): boolean {
-  if (!row.type.startsWith('git.')) return false;
-  const source = sourceIdOf(row);
-  return values.get(source === LOCAL_SOURCE ? 'tracker.seedAtNow' : `remote.${source}.tracker.seedAtNow`) === true;
 }
 
 function importRows(store: SqliteStore, rows: readonly StoredSignal[]): void {

@@ -7,6 +7,7 @@ import { LocalFs } from '../../../src/core/fs/localFs.js';
 import { rememberDeletedGitRange } from '../../../src/core/git/deletedRanges.js';
 import { GitCollector, type GitCollectorOptions } from '../../../src/core/git/gitCollector.js';
 import { GIT_TIMEOUT_MS, GitUnavailableError, gitCallError, type RunGit } from '../../../src/core/git/runGit.js';
+import { recoverDatabase } from '../../../src/core/store/recovery.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { defaultRunGit } from '../../../src/platform/git/defaultRunGit.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
@@ -424,6 +425,43 @@ test('a worktree that lives between two searches is recorded under its own folde
     commits.map(({ data }) => [data['ChangeSetComment'], path.relative(work.path, String(data['ArtifactUri']))]),
     ['base', ...added.slice(0, 2)].map((subject, at) => [subject, at === 0 ? '' : subject]),
   );
+});
+
+test('a recovery keeps the commits of a worktree that is gone, and what is read again changes nothing', async (t) => {
+  const { collector, repo } = setUp(t);
+  const file = path.join(tempFolder(t), 'signals.sqlite');
+  const withStore = async (work: (store: SqliteStore) => Promise<unknown>) => {
+    const store = SqliteStore.open(file);
+    await work(store);
+    const stored = store.queryRange({ fromMs: 0, toMs: Number.MAX_SAFE_INTEGER });
+    store.close();
+    return stored;
+  };
+  const work = repo('work');
+  work.commit('deleted');
+  const firstMs = work.nowMs;
+  work.commit('base');
+  const recorded = await withStore(async (store) => {
+    const git = collector({ store });
+    for (const [agent, folder] of ['../one', '../two', '../two'].entries()) {
+      work.git('worktree', 'add', '--quiet', '-b', `agent-${agent}`, folder);
+      const linked = new GitRepo(path.join(work.path, folder), work.nowMs);
+      linked.commit(`of agent ${agent}`);
+      await git.poll();
+      work.nowMs = linked.nowMs;
+      // The last one stays, in a folder that an earlier one had.
+      if (agent < 2) work.git('worktree', 'remove', folder);
+    }
+    const range = { fromMs: 0, untilMs: firstMs, deletedMs: NOW };
+    store.deleteRange(range.fromMs, range.untilMs);
+    rememberDeletedGitRange(store, range);
+  });
+  assert.deepEqual(
+    recorded.map(({ data }) => data['ChangeSetComment']),
+    ['base', 'of agent 0', 'of agent 1', 'of agent 2'],
+  );
+  recoverDatabase(file, new FakeClock(NOW));
+  assert.deepEqual(await withStore((store) => collector({ store }).poll()), recorded);
 });
 
 test('git is asked for the reflogs of a repository that has no files for them', async (t) => {

@@ -137,8 +137,8 @@ test('notes and decisions of the user outlive a recovery, positions in files do 
     [
       signal({ id: 'window' }),
       signal({ id: 'commit', type: 'git.commit' }),
-      signal({ id: 'commit of a wiped host', type: 'git.commit', source: 'box' }),
-      signal({ id: 'block of a wiped host', type: 'agent.block', source: 'box' }),
+      signal({ id: 'commit of a host', type: 'git.commit', source: 'box' }),
+      signal({ id: 'block of a host', type: 'agent.block', source: 'box' }),
     ],
     (store) => {
       for (const [key, value] of Object.entries({ ...kept, ...lost })) store.kvSet(key, value);
@@ -146,12 +146,12 @@ test('notes and decisions of the user outlive a recovery, positions in files do 
     },
   );
   const report = recoverDatabase(file, clock);
-  assert.deepEqual([report.salvaged, report.imported], [4, 2]);
+  assert.deepEqual([report.salvaged, report.imported], [4, 3]);
   reopen(file, (store) => {
     assert.deepEqual(store.kvKeys(), Object.keys(kept).sort());
     assert.deepEqual(store.kvGet('git.deletedRanges'), [[1, 2]]);
     assert.deepEqual(store.notesBetween(0, 5000), [note({ workspace: 'repo:x' })]);
-    assert.ok(store.get('window') && store.get('commit of a wiped host'));
+    assert.ok(store.get('window') && store.get('commit') && store.get('commit of a host'));
   });
 });
 

@@ -60,7 +60,6 @@ function seedAndCorrupt(dbPath: string, nowMs: number) {
 function seededRows(baseMs: number): StoredSignal[] {
   return [
     ...Array.from({ length: SEEDED_WINDOWS }, (_, index) => seededWindow(index, baseMs + index * 2_000)),
-    // These two must not come back: their collectors rebuild them.
     {
       id: 'selftest-git-commit',
       type: 'git.commit',
@@ -68,6 +67,7 @@ function seededRows(baseMs: number): StoredSignal[] {
       endMs: null,
       data: { Id: 'seeded', ChangeSetComment: 'seeded commit' },
     },
+    // Must not come back: its collector rebuilds it.
     {
       id: 'selftest-agent-block',
       type: 'agent.block',
