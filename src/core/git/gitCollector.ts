@@ -51,7 +51,8 @@ export interface GitCollectorOptions {
   readonly backfillDays?: number;
   /** How long rows are kept; without it for ever. */
   readonly retentionDays?: number;
-  readonly skipBackfill?: boolean;
+  /** What git wrote before that is left out. */
+  readonly sinceMs?: number | null;
   readonly fs?: LinkedFsPort;
   readonly discoverRepos?: (roots: readonly string[], options: DiscoverOptions) => Promise<DiscoveredRepo[]>;
 }
@@ -68,11 +69,9 @@ interface ListedWorktrees {
  * Records the commits, branch switches and other moves that the user made in the repositories below the roots. They
  * come from the reflogs; git itself runs only for new commits, and where it keeps no reflogs in files.
  *
- * The polls and seedings of one collector must not overlap. A search may go on beside them.
+ * The polls of one collector must not overlap. A search may go on beside them.
  */
 export class GitCollector {
-  /** While true, a repository seen for the first time starts at the end of its reflogs. */
-  skipBackfill: boolean;
   readonly #options: GitCollectorOptions;
   readonly #fs: LinkedFsPort;
   readonly #backfillMs: number;
@@ -93,7 +92,6 @@ export class GitCollector {
     const { store, clock, runGit, authorEmails = [], backfillDays = DEFAULT_BACKFILL_DAYS, fs = localFs } = options;
     this.#options = options;
     this.#fs = fs;
-    this.skipBackfill = options.skipBackfill ?? false;
     this.#backfillMs = Math.max(1, Math.floor(backfillDays)) * DAY_MS;
     this.#reflogs = new ReflogFiles(fs, runGit);
     this.#tailer = new LineTailer({ store, kvPrefix: REFLOG_KV_PREFIX, fs: this.#reflogs, ...REFLOG_OPTIONS });
@@ -105,6 +103,7 @@ export class GitCollector {
       tailer: this.#tailer,
       commits: this.#commits,
       backfillMs: this.#backfillMs,
+      sinceMs: options.sinceMs ?? Number.NEGATIVE_INFINITY,
       retentionMs: (options.retentionDays ?? Number.POSITIVE_INFINITY) * DAY_MS,
     });
   }
@@ -178,7 +177,7 @@ export class GitCollector {
         continue;
       }
       try {
-        await this.#reader.poll(repo, this.skipBackfill, result);
+        await this.#reader.poll(repo, result);
       } catch (error) {
         if (error instanceof GitUnavailableError) unavailable = error;
         else result.errors.push({ workTree, message: errorText(error) });
@@ -187,22 +186,6 @@ export class GitCollector {
     }
     if (unavailable !== null) throw unavailable;
     return result;
-  }
-
-  /** Marks every known reflog as read to its end. Answers the number of repositories with a reflog of HEAD. */
-  async seedAtEnd(): Promise<number> {
-    if (this.#found === null) await this.discover();
-    await this.#followWorktrees([]);
-    let seeded = 0;
-    for (const { headReflog, sharedReflogs } of this.repos) {
-      try {
-        if (await this.#tailer.seedAtEnd(headReflog)) seeded += 1;
-        for (const { path } of sharedReflogs) await this.#tailer.seedAtEnd(path);
-      } catch {
-        // The remembered deleted ranges keep away what is read again.
-      }
-    }
-    return seeded;
   }
 
   get #searchOptions() {

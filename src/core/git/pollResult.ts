@@ -1,9 +1,8 @@
 /** What a poll did. */
 export interface GitPollResult {
   repos: number;
-  /** Repositories seen for the first time, by what became of their history. */
+  /** Repositories seen for the first time. */
   backfilled: number;
-  seeded: number;
   reflogLines: number;
   commits: number;
   checkouts: number;
@@ -19,7 +18,6 @@ export function emptyPollResult(): GitPollResult {
   return {
     repos: 0,
     backfilled: 0,
-    seeded: 0,
     reflogLines: 0,
     commits: 0,
     checkouts: 0,

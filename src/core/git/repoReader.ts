@@ -30,6 +30,8 @@ export interface RepoReaderOptions {
   readonly commits: CommitReader;
   /** Lines older than this are ignored. */
   readonly backfillMs: number;
+  /** And so are those from before this time. */
+  readonly sinceMs: number;
   /** Nothing older than this is stored: the daily clean-up would only delete it again. */
   readonly retentionMs: number;
 }
@@ -55,13 +57,12 @@ export class RepoReader {
   }
 
   /** Adds what it did to the result. Whatever was not stored when this rejects comes again with the next poll. */
-  async poll(repo: KnownRepo, skipBackfill: boolean, result: GitPollResult): Promise<void> {
+  async poll(repo: KnownRepo, result: GitPollResult): Promise<void> {
     const { workTree, gitDir, headReflog, sharedReflogs } = repo;
     const deadlineMs = this.#options.clock.now() + LONGEST_LOOK_MS;
     const known = this.#states.get(workTree);
     let state = known ?? { workTree, gitDir, backfilledMs: this.#options.clock.now() };
-    if (known === null && skipBackfill) await this.#seedUnread(repo);
-    if (known === null) result[skipBackfill ? 'seeded' : 'backfilled'] += 1;
+    if (known === null) result.backfilled += 1;
 
     const head = await this.#read(headReflog);
     // The reflog of a linked worktree stays where it is when git moves the folder. Nothing can be shown in the old one.
@@ -70,18 +71,10 @@ export class RepoReader {
     }
     const { reads: shared, failure } = await this.#readShared(sharedReflogs);
     if (known === null || head.moved || shared.length > 0) {
-      state = await this.#storeReads(repo, state, head, shared, skipBackfill, result);
+      state = await this.#storeReads(repo, state, head, shared, result);
     }
     await this.#storePending(state, deadlineMs, result);
     if (failure !== null) throw failure;
-  }
-
-  /** Makes the first reads begin at the end. What has a position was seeded or read before. */
-  async #seedUnread({ headReflog, sharedReflogs }: KnownRepo): Promise<void> {
-    const { tailer } = this.#options;
-    for (const path of [headReflog, ...sharedReflogs.map((reflog) => reflog.path)]) {
-      if (tailer.state(path) === null) await tailer.seedAtEnd(path);
-    }
   }
 
   async #read(path: string): Promise<ReflogRead> {
@@ -119,16 +112,12 @@ export class RepoReader {
     known: RepoState,
     head: ReflogRead,
     shared: readonly SharedReflogRead[],
-    skipBackfill: boolean,
     result: GitPollResult,
   ): Promise<RepoState> {
-    const { backfillMs, clock, fs, retentionMs, store } = this.#options;
+    const { backfillMs, clock, fs, retentionMs, sinceMs, store } = this.#options;
     const deleted = readDeletedGitRanges(store);
-    const cutoffMs = clock.now() - Math.min(backfillMs, retentionMs);
-    const wantedIn = ({ fromStart }: ReflogRead) => {
-      const fromMs = fromStart && skipBackfill ? Math.max(cutoffMs, startOfSecond(known.backfilledMs)) : cutoffMs;
-      return (writtenMs: number) => writtenMs >= fromMs && !isDeleted(deleted, writtenMs, writtenMs);
-    };
+    const cutoffMs = Math.max(clock.now() - Math.min(backfillMs, retentionMs), startOfSecond(sinceMs));
+    const isWanted = (writtenMs: number) => writtenMs >= cutoffMs && !isDeleted(deleted, writtenMs, writtenMs);
 
     const {
       rows: found,
@@ -139,11 +128,10 @@ export class RepoReader {
       reflogPath: headReflog,
       knownBranch: known.branch ?? '',
       fromStart: head.fromStart,
-      isWanted: wantedIn(head),
+      isWanted,
     });
     for (const read of shared) {
       const { path, remoteBranch } = read.reflog;
-      const isWanted = wantedIn(read);
       for (const entry of read.entries) {
         if (!isWanted(entry.unixSeconds * 1000)) continue;
         const event = remoteBranch === undefined ? stashReflogEvent(entry) : remoteReflogEvent(entry, remoteBranch);

@@ -8,8 +8,6 @@ import { createScopedStore } from './scopedStore.js';
 
 /** Keys that a remote host keeps in its own scope, beside those of its collectors. */
 export const REMOTE_KV = {
-  /** Newly found repositories start at that moment and import no history. */
-  seedAtNow: keptKey('tracker.seedAtNow'),
   /** The home folder over there, as its connection last reported it. */
   home: droppedKey('remote.home'),
   /** Logins are recorded from this time on. */
@@ -43,7 +41,7 @@ export function markStarted(scope: SignalStore, part: RemotePart, atMs: number):
   if (isFirstStart(scope, part)) scope.kvSet(initKey(part), { atMs });
 }
 
-/** When the part first ran to its end; null before that. */
+/** When the part was first read; null before that. */
 export function firstStartMs(scope: SignalStore, part: RemotePart): number | null {
   const mark = scope.kvGet(initKey(part));
   return isPlainObject(mark) && typeof mark['atMs'] === 'number' ? mark['atMs'] : null;
@@ -74,9 +72,9 @@ export function readDeletedPauses(scope: SignalStore): readonly DeletedRange[] {
 export function markRemoteWiped(base: SignalStore, hostId: string): void {
   const scope = createScopedStore(base, hostId);
   scope.transaction(() => {
-    scope.kvSet(REMOTE_KV.seedAtNow, true);
     for (const part of REMOTE_PARTS) {
-      scope.kvSet(seedPendingKey(part), true);
+      // Every line of a reflog has its time: the remembered range is enough, and loses nothing that came since.
+      if (part !== 'git') scope.kvSet(seedPendingKey(part), true);
     }
   });
 }

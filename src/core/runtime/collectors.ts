@@ -26,13 +26,9 @@ import type {
 } from '../providers/ports.js';
 import { RemoteSessionStates } from '../remote/remoteSessions.js';
 import type { BatchStore, RowStore, SignalStore } from '../store/contract.js';
-import { keptKey } from '../store/kvKeys.js';
 import { WifiTracker } from '../wlan/wifiTracker.js';
 import type { RemoteHostPart, RuntimeParts } from './parts.js';
 import type { RuntimePlatform } from './runtimeOptions.js';
-
-/** Set by the deletion of everything and never taken back: repositories found from then on start at now. */
-export const SEED_AT_NOW_KV_KEY = keptKey('tracker.seedAtNow');
 
 export type AgentId = 'claude' | 'codex' | 'copilot';
 
@@ -133,7 +129,6 @@ export function createCollectors(options: CollectorsOptions): Collectors {
             runGit: platform.runGit,
             ...config.git,
             retentionDays: config.retentionDays,
-            skipBackfill: store.kvGet(SEED_AT_NOW_KV_KEY) === true,
           })
         : null,
     agents: AGENTS.flatMap(({ id, source }) => {

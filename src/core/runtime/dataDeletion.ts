@@ -23,7 +23,7 @@ import { droppedKey, keptKey } from '../store/kvKeys.js';
 import type { ObservationStore } from '../store/observationStore.js';
 import { deleteQuarantinesFrom } from '../store/recovery.js';
 import type { CollectionGate } from './collectionGate.js';
-import { AGENTS, agentOptions, type Collectors, SEED_AT_NOW_KV_KEY } from './collectors.js';
+import { AGENTS, agentOptions, type Collectors } from './collectors.js';
 import type { DeviceTicks } from './deviceTicks.js';
 import type { PausableCollectors } from './pausableCollectors.js';
 import type { PauseController } from './pauseState.js';
@@ -154,7 +154,7 @@ export class DataDeletion {
     let seededAtNow: boolean | null = null;
     const restart = () => runAll([() => this.#restartAfterWipe(), () => this.#resumeRecording()]);
     const deletedBackups = await this.#followUp(range, restart, async () => {
-      seededAtNow = await this.#seedSources();
+      seededAtNow = await this.#seedTranscripts();
     });
     return { ...deleted, deletedBackups, seededAtNow, isStillInFile: this.#isStillInFile };
   }
@@ -378,24 +378,18 @@ export class DataDeletion {
 
   #restartAfterWipe(): void {
     const { collectors, errors, pause } = this.#options;
-    const { computerActive, foreground, git } = collectors;
-    if (git !== null) git.skipBackfill = true;
+    const { computerActive, foreground } = collectors;
     runAll([
       ...[computerActive, foreground, pause, errors].map((each) => () => each.restartAfterDeletion(FIRST_MS, LAST_MS)),
       () => this.#dropAgentCaches(),
     ]);
   }
 
-  /** Marks transcripts and reflogs as read to their end; answers whether all of them could be, or null after a stop. */
-  async #seedSources(): Promise<boolean | null> {
-    const { agents, git } = this.#options.collectors;
-    const agentsSeeded = await seedAllAtEnd(agents.map(({ collector }) => collector));
-    const gitSeeded = await Promise.resolve(git?.seedAtEnd()).then(
-      () => true,
-      () => false,
-    );
+  /** Marks transcripts as read to their end; answers whether all of them could be, or null after a stop. */
+  async #seedTranscripts(): Promise<boolean | null> {
+    const isSeeded = await seedAllAtEnd(this.#options.collectors.agents.map(({ collector }) => collector));
     // A store that was closed meanwhile is no fault of a source.
-    return this.#options.guard.isStopped ? null : agentsSeeded && gitSeeded;
+    return this.#options.guard.isStopped ? null : isSeeded;
   }
 
   /** Deletes every row, with the marks that keep anything from before now from being imported again. */
@@ -419,7 +413,6 @@ export class DataDeletion {
       }
       rememberDeletedGitRange(scope, { fromMs: FIRST_MS, untilMs: nowMs, deletedMs: nowMs });
     }
-    store.kvSet(SEED_AT_NOW_KV_KEY, true);
     for (const hostId of this.#remoteHostIds()) this.#wipeHost(hostId);
     return { deletedRows, deletedNotes, clearedStateKeys };
   }

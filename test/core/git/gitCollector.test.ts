@@ -188,23 +188,26 @@ test('a rebasing pull is one event, and a push or stash is one row for all workt
   assert.equal(linked?.key, main?.key);
 });
 
-test('skipped history stays away when git rewrites its reflogs, and nothing new is skipped', async (t) => {
-  const { clock, collector, rows, cloned } = setUp(t);
+test('history that is left out stays away when git rewrites its reflogs, and nothing new is left out', async (t) => {
+  const { clock, collector, rows, cloned, repo } = setUp(t);
   const { work } = cloned();
   work.commit('before');
   work.git('push', '--quiet', 'origin', 'HEAD:old');
-  const git = collector({ skipBackfill: true });
-  assert.equal((await git.poll()).seeded, 1);
+  const git = collector({ sinceMs: NOW });
+  await git.poll();
 
   work.nowMs = NOW;
   work.commit('after');
   work.git('push', '--quiet', 'origin', 'HEAD:new');
   writeFileSync(path.join(work.path, 'file.txt'), 'more');
   work.git('stash');
+  const later = repo('made later');
+  later.nowMs = work.nowMs;
+  later.commit('before its first look');
   clock.advance(HOUR);
   await git.discover();
   await git.poll();
-  const recorded = ['commit after', 'event push origin/new', 'event stash main'];
+  const recorded = ['commit after', 'event push origin/new', 'event stash main', 'commit before its first look'];
   assert.deepEqual(rows(), recorded);
 
   // Drops only the line of the clone, as git does on its own after 90 days.
@@ -304,22 +307,6 @@ test('what the user deleted does not come back, unless it is made again', async 
   work.git('commit', '--quiet', '--amend', '-m', 'amended');
   await git.poll();
   assert.deepEqual(rows(), ['commit one', 'commit amended feat']);
-});
-
-test('a wipe marks everything that exists as read', async (t) => {
-  const { store, clock, collector, rows, repo } = setUp(t);
-  const work = repo('work');
-  work.commit('before');
-  repo('empty');
-  const git = collector();
-  git.skipBackfill = true;
-  assert.equal(await git.seedAtEnd(), 1);
-  work.nowMs = NOW;
-  clock.advance(HOUR);
-  work.commit('after');
-  await git.poll();
-  assert.deepEqual(rows(), ['commit after']);
-  assert.deepEqual(store.kvGet('git.enrich.v1'), { doneMs: clock.now(), enriched: 0 });
 });
 
 test('a pipe or an endless device in place of a file of git is not read', async (t) => {

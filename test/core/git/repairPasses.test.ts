@@ -31,7 +31,7 @@ function setUp(t: TestContext) {
     return { id, type: 'git.commit', beginMs, endMs: null, data: { Id: sha, Changes: null, ArtifactUri, ...data } };
   };
   const collector = (runGit: RunGit = defaultRunGit) =>
-    new GitCollector({ store, clock: new FakeClock(NOW), runGit, roots: [root], skipBackfill: true });
+    new GitCollector({ store, clock: new FakeClock(NOW), runGit, roots: [root], sinceMs: NOW });
   return { store, base, madeInA, row, collector };
 }
 

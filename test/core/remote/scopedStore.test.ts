@@ -43,8 +43,8 @@ test('a host keeps its values under its own prefix', () => {
   assert.deepEqual(scope.kvKeys('claude.'), ['claude.session.1']);
 
   markRemoteWiped(base, 'b');
-  assert.equal(scope.kvGet('tracker.seedAtNow'), undefined);
-  assert.equal(base.kvKeys('remote.b.remote.seedPending.').length, 6);
+  assert.deepEqual(scope.kvKeys('remote.'), []);
+  assert.equal(base.kvKeys('remote.b.remote.seedPending.').length, 5);
   base.kvSet('remote.Bad.claude.session.1', {});
   assert.deepEqual(remoteSourcesWithSessions(base), ['a']);
 });

@@ -131,8 +131,11 @@ test('after the deletion of everything there is only what comes next', async (t)
   const machine = new TestMachine(t);
   const { prompt, config } = transcripts(machine);
   prompt(START_MS - HOUR_MS);
+  const repos = path.join(machine.userDataPath, 'repos');
+  const repo = GitRepo.create(path.join(repos, 'shop'), START_MS - HOUR_MS);
+  repo.commit('Open the shop');
   const hosts = [{ id: 'nas', sshAlias: 'nas', label: 'NAS', enabled: false }];
-  const runtime = await machine.start({ config: { ...config, remote: { hosts } } });
+  const runtime = await machine.start({ config: { ...config, git: { roots: [repos] }, remote: { hosts } } });
   await machine.pass(60);
   await machine.until(() => runtime.agentSessions(0, START_MS).length === 1);
   const quarantine = path.join(machine.userDataPath, 'corrupt-2026-07-01T08-00-00-000Z');
@@ -148,8 +151,7 @@ test('after the deletion of everything there is only what comes next', async (t)
   assert.equal(existsSync(quarantine), false);
   assert.equal(runtime.store.notesBetween(0, START_MS).length, 1);
   assert.deepEqual(remoteSourcesInKv(runtime.store), ['nas']);
-  assert.equal(runtime.store.kvGet('remote.nas.remote.seedPending.git'), true);
-  assert.equal(runtime.store.kvGet('tracker.seedAtNow'), true);
+  assert.equal(runtime.store.kvGet('remote.nas.remote.seedPending.claude'), true);
 
   runtime.resume();
   await machine.pass(60);
@@ -163,7 +165,16 @@ test('after the deletion of everything there is only what comes next', async (t)
   assert.deepEqual(rows(runtime, 'computer.active', 'beginSource'), ['120-240 trackerStart']);
   assert.deepEqual(rows(runtime, 'tracker.paused'), ['120-120']);
   assert.deepEqual(rows(runtime, 'agent.block', 'promptCount'), ['180-180.001 1']);
-  assert.deepEqual([...runtime.countsInRange(0, START_MS + 120_000)], []);
+  repo.nowMs = machine.clock.now();
+  const later = GitRepo.create(path.join(repos, 'later'), machine.clock.now());
+  for (const each of [repo, later]) each.commit('Made before its next look');
+  // As after a recovery, which loses how far each reflog was read.
+  for (const key of runtime.store.kvKeys('git.re')) runtime.store.kvDelete(key);
+  await runtime.stop('quit');
+  const next = await machine.start({ config: { git: { roots: [repos] } } });
+  await machine.end(next.runPendingNow());
+  assert.equal(rows(next, 'git.commit').length, 2);
+  assert.deepEqual([...next.countsInRange(0, START_MS + 120_000)], []);
 });
 
 test('rows go only together with the marks that keep them away', async (t) => {

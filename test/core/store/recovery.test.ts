@@ -128,8 +128,8 @@ test('notes and decisions of the user outlive a recovery, positions in files do 
     'remote.box.remote.deletedRanges': [[3, 4]],
     'remote.box.ssh.sinceMs': 5,
     'remote.box.remote.init.claude': { atMs: 5 },
-    'remote.box.tracker.seedAtNow': true,
-    'remote.box.remote.seedPending.git': true,
+    'remote.box.remote.seedPending.claude': true,
+    'remote.box.git.dedupe.v1': {},
   };
   const lost = { 'git.reflog./repo': { offset: 5 }, 'claude.session.a': {}, 'remote.box.files.state': {} };
   const file = seededDatabase(

@@ -6,7 +6,7 @@ import type { RepoIdentity } from '../../git/repoIdentity.js';
 import { discoverRemoteRepos } from '../remoteDiscovery.js';
 import { expandHome } from '../remoteFolders.js';
 import { createRemoteRunGit } from '../remoteGit.js';
-import { isFirstStart, isSeedPending, markSeeded, markStarted, REMOTE_KV } from '../remoteState.js';
+import { firstStartMs, markStarted } from '../remoteState.js';
 import type { HostAccess } from './hostAccess.js';
 
 export const REMOTE_GIT_DISCOVER_MS = HOUR_MS;
@@ -36,21 +36,13 @@ export class GitPart {
   }
 
   async tick(): Promise<GitPollResult> {
-    const { clock, executor, fs, store } = this.host;
+    const { executor, fs } = this.host;
     this.#collector ??= await this.#createCollector();
     const collector = this.#collector;
-    // The deletion of everything sets it at any time.
-    collector.skipBackfill = store.kvGet(REMOTE_KV.seedAtNow) === true;
     await this.#searchIfDue(collector);
     await fs.prefetchStats(collector.polledPaths);
-    if (isSeedPending(store, 'git')) {
-      await collector.seedAtEnd();
-      executor.throwIfFailed();
-      markSeeded(store, 'git');
-    }
     const result = await collector.poll();
     executor.throwIfFailed();
-    markStarted(store, 'git', clock.now());
     throwRepositoryErrors([...this.#searchErrors, ...result.errors]);
     return result;
   }
@@ -58,12 +50,13 @@ export class GitPart {
   async #createCollector(): Promise<GitCollector> {
     const { clock, config, executor, fs, store } = this.host;
     const home = await this.host.home();
-    if (isFirstStart(store, 'git') && !config.importHistory) store.kvSet(REMOTE_KV.seedAtNow, true);
+    markStarted(store, 'git', clock.now());
     return new GitCollector({
       ...this.options,
       store,
       clock,
       fs,
+      sinceMs: config.importHistory ? null : firstStartMs(store, 'git'),
       roots: config.git.roots.map((root) => expandHome(root.trim(), home)),
       ignoreDirs: config.git.ignoreDirs,
       authorEmails: config.git.authorEmails,

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { rmSync } from 'node:fs';
 import { type TestContext, test } from 'node:test';
+import { rememberDeletedGitRange } from '../../../../src/core/git/deletedRanges.js';
 import { RemoteHostUnit } from '../../../../src/core/remote/host/remoteHostUnit.js';
 import { markRemoteWiped } from '../../../../src/core/remote/remoteState.js';
+import { createScopedStore } from '../../../../src/core/remote/scopedStore.js';
 import { MemoryStore } from '../../../../src/core/store/memoryStore.js';
 import { DAY_MS, HOUR_MS } from '../../../../src/shared/base/time.js';
 import { RemoteHostSchema } from '../../../../src/shared/config/remoteHosts.js';
@@ -15,19 +17,29 @@ const NOW_MS = Date.UTC(2026, 6, 6, 10);
 test('without the history, and after a wipe, only what comes from then on is recorded', async (t) => {
   for (const importHistory of [false, true]) {
     const { machine, unit, store, clock, types } = hostUnit(t, { importHistory, git: { roots: ['~'] } });
-    if (importHistory) markRemoteWiped(store, 'lab');
     const repo = GitRepo.create(`${machine.home}/app`, NOW_MS - DAY_MS);
     repo.commit('old');
+    if (importHistory) {
+      markRemoteWiped(store, 'lab');
+      const everything = { fromMs: 0, untilMs: NOW_MS, deletedMs: NOW_MS };
+      rememberDeletedGitRange(createScopedStore(store, 'lab'), everything);
+      // The host may have been out of reach since.
+      repo.nowMs = clock.advance(HOUR_MS);
+      repo.commit('after the wipe');
+    }
     machine.talk('s', NOW_MS - DAY_MS);
     machine.tool('last', `echo "$(id -un) pts/1 laptop 2026-07-05T10:00:00Z - 2026-07-05T11:00:00Z"`);
     const round = () => Promise.all([unit.pollGit(), unit.scanClaude(), unit.pollSessions()]);
     await round();
-    assert.deepEqual(types(), {});
+    const commits = importHistory ? 1 : 0;
+    assert.deepEqual(types(), importHistory ? { 'git.commit': commits } : {});
     repo.nowMs = clock.advance(1000);
     repo.commit('new');
+    GitRepo.create(`${machine.home}/later`, clock.now()).commit('before its first look');
     machine.talk('s', clock.now());
+    clock.advance(HOUR_MS);
     await round();
-    assert.deepEqual(types(), { 'git.commit': 1, 'agent.block': 1 });
+    assert.deepEqual(types(), { 'git.commit': commits + 2, 'agent.block': 1 });
   }
 });
 
