@@ -177,7 +177,7 @@ export class GitCollector {
         continue;
       }
       try {
-        await this.#reader.poll(repo, result);
+        if (!(await this.#reader.poll(repo, result))) this.#listAgain(repo.identity);
       } catch (error) {
         if (error instanceof GitUnavailableError) unavailable = error;
         else result.errors.push({ workTree, message: errorText(error) });
@@ -211,6 +211,13 @@ export class GitCollector {
         errors.push({ workTree: clone.workTree, message: errorText(error) });
       }
     }
+  }
+
+  /** Lets the next poll list the worktrees of a clone: the folder that lists them does not change when one is moved. */
+  #listAgain({ commonDir }: RepoIdentity): void {
+    const folder = this.#fs.path.join(commonDir, 'worktrees');
+    const listed = this.#worktrees.get(folder);
+    if (listed) this.#worktrees.set(folder, { clone: listed.clone, repos: listed.repos });
   }
 
   /** Repairs what older versions stored, once per store. The second step waits until there is a git. */

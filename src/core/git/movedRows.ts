@@ -1,7 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { LOCAL_SOURCE, type StoredSignal } from '../../shared/model/signals.js';
-import type { FsPort } from '../fs/fsPort.js';
+import { type FsPort, readTextStart } from '../fs/fsPort.js';
 import type { SignalStore } from '../store/contract.js';
+import { type DiscoveredRepo, MAX_GIT_FILE_BYTES } from './discoverRepos.js';
 import { ROWS_PER_TURN, workTreeOf } from './storedCommits.js';
 
 /** What tells apart the rows of one type and time: the hash of a commit, the target of a checkout or an event. */
@@ -38,6 +39,13 @@ function otherWorkTreesWith(row: StoredSignal, store: Pick<SignalStore, 'queryRa
     .filter(({ data }) => IDENTIFYING_FIELDS.every((field) => data[field] === row.data[field]))
     .map(workTreeOf)
     .filter((workTree) => workTree !== workTreeOf(row));
+}
+
+/** Whether the work tree is elsewhere by now. Of a linked one that was deleted, the clone names the old folder. */
+export async function wasMoved({ workTree, gitDir }: DiscoveredRepo, fs: FsPort): Promise<boolean> {
+  if (!(await isGone(workTree, fs))) return false;
+  const dotGit = (await readTextStart(fs, fs.path.join(gitDir, 'gitdir'), MAX_GIT_FILE_BYTES)).trim();
+  return dotGit === '' || !(await isGone(fs.path.dirname(fs.path.resolve(gitDir, dotGit)), fs));
 }
 
 /** Whether the folder is a work tree no more. */

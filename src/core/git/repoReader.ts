@@ -9,7 +9,7 @@ import { type CommitReader, GIT_SHOW_CHUNK, type OwnCommitTest } from './commitR
 import { commitRow } from './commitRow.js';
 import { isDeleted, readDeletedGitRanges, startOfSecond } from './deletedRanges.js';
 import type { ParsedCommit } from './gitShowOutput.js';
-import { isGone, withoutMovedRows } from './movedRows.js';
+import { isGone, wasMoved, withoutMovedRows } from './movedRows.js';
 import type { GitPollResult } from './pollResult.js';
 import { parseReflogLine, type ReflogEntry, remoteReflogEvent, stashReflogEvent } from './reflogLine.js';
 import { eventRow, headReflogRows, type PendingCommit } from './reflogRows.js';
@@ -56,25 +56,33 @@ export class RepoReader {
     this.#states = new RepoStates(options.store);
   }
 
-  /** Adds what it did to the result. Whatever was not stored when this rejects comes again with the next poll. */
-  async poll(repo: KnownRepo, result: GitPollResult): Promise<void> {
-    const { workTree, gitDir, headReflog, sharedReflogs } = repo;
+  /**
+   * Adds what it did to the result. Whatever was not stored when this rejects comes again with the next poll. Answers
+   * false for a work tree that was moved: what it gained is read where it is found next.
+   */
+  async poll(repo: KnownRepo, result: GitPollResult): Promise<boolean> {
+    const { workTree, gitDir, headReflog, identity, sharedReflogs } = repo;
     const deadlineMs = this.#options.clock.now() + LONGEST_LOOK_MS;
     const known = this.#states.get(workTree);
     let state = known ?? { workTree, gitDir, backfilledMs: this.#options.clock.now() };
     if (known === null) result.backfilled += 1;
 
     const head = await this.#read(headReflog);
-    // The reflog of a linked worktree stays where it is when git moves the folder. Nothing can be shown in the old one.
-    if (head.moved && (await isGone(workTree, this.#options.fs))) {
-      throw new Error('the folder is gone, and what was made since waits for the next search');
-    }
+    // The reflog of a linked worktree stays where it is when git moves the folder.
+    if (head.moved && (await wasMoved(repo, this.#options.fs))) return false;
     const { reads: shared, failure } = await this.#readShared(sharedReflogs);
     if (known === null || head.moved || shared.length > 0) {
       state = await this.#storeReads(repo, state, head, shared, result);
     }
-    await this.#storePending(state, deadlineMs, result);
+    try {
+      await this.#storePending(state, workTree, deadlineMs, result);
+    } catch (error) {
+      if (!(await isGone(workTree, this.#options.fs))) throw error;
+      // The commits of a worktree outlive it in its clone.
+      await this.#storePending(this.#states.get(workTree) ?? state, identity.commonDir, deadlineMs, result);
+    }
     if (failure !== null) throw failure;
+    return true;
   }
 
   async #read(path: string): Promise<ReflogRead> {
@@ -173,16 +181,21 @@ export class RepoReader {
     return unstored;
   }
 
-  /** Asks git about the pending commits and stores those of the user. */
-  async #storePending({ pending = [], ...state }: RepoState, deadlineMs: number, result: GitPollResult): Promise<void> {
+  /** Asks git in that folder about the pending commits and stores those of the user. */
+  async #storePending(
+    { pending = [], ...state }: RepoState,
+    folder: string,
+    deadlineMs: number,
+    result: GitPollResult,
+  ): Promise<void> {
     const { clock, commits, store } = this.#options;
     const problems: string[] = [];
     let isOwn: OwnCommitTest | null = null;
     let rest = pending;
     while (rest.length > 0) {
       const shas = rest.slice(0, GIT_SHOW_CHUNK).map(({ sha }) => sha);
-      for await (const read of commits.show(state.workTree, shas)) {
-        isOwn ??= await commits.ownCommitTest(state.workTree);
+      for await (const read of commits.show(folder, shas)) {
+        isOwn ??= await commits.ownCommitTest(folder);
         const own = read.commits.filter(isOwn);
         const rows = await this.#commitRows(state.workTree, rest.slice(0, read.answered), own);
         rest = rest.slice(read.answered);

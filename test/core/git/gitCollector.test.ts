@@ -360,19 +360,51 @@ test('a folder that was renamed tells its history once, a copy tells it for itse
   assert.equal(rows().filter((row) => row === 'commit two feat').length, 2);
 });
 
-test('the commits of a worktree that was moved wait until it is found again', async (t) => {
+test('a worktree that is moved or deleted costs neither a commit nor an error', async (t) => {
+  const { store, collector, repo } = setUp(t);
+  const main = repo('main');
+  main.commit('base');
+  // Those beside the clone are found by the search too.
+  const folders = ['../moved', '../deleted', 'in/moved', 'in/deleted'];
+  const linked = (folder: string) => new GitRepo(path.join(main.path, folder), NOW - HOUR / 2);
+  for (const folder of folders) main.git('worktree', 'add', '--quiet', '--detach', folder);
+  const git = collector();
+  await git.poll();
+  for (const folder of folders) {
+    if (folder.endsWith('moved')) main.git('worktree', 'move', folder, `${folder}-away`);
+    linked(folder.endsWith('moved') ? `${folder}-away` : folder).commit(folder);
+    if (folder.endsWith('deleted')) rmSync(linked(folder).path, { recursive: true });
+  }
+  main.commit('later');
+  for (const _ of [1, 2, 3]) assert.deepEqual((await git.poll()).errors, []);
+  const commits = store.queryRange({ fromMs: 0, toMs: NOW, types: ['git.commit'] });
+  assert.deepEqual(
+    commits
+      .map(({ data }) => `${data['ChangeSetComment']}: ${path.relative(main.path, String(data['ArtifactUri']))}`)
+      .sort(),
+    [
+      '../deleted: ../deleted',
+      '../moved: ../moved-away',
+      'base: ',
+      'in/deleted: in/deleted',
+      'in/moved: in/moved-away',
+      'later: ',
+    ],
+  );
+});
+
+test('a worktree that is deleted while git looks into it keeps its commits', async (t) => {
   const { collector, rows, repo } = setUp(t);
   const main = repo('main');
   main.commit('base');
-  main.git('worktree', 'add', '--quiet', '../linked');
-  const git = collector();
-  await git.poll();
-  main.git('worktree', 'move', '../linked', '../moved');
-  new GitRepo(path.join(path.dirname(main.path), 'moved'), NOW - HOUR / 2).commit('after the move');
-  for (const _ of [1, 2]) assert.deepEqual((await git.poll()).errors.length, 1);
-  await git.discover();
-  assert.deepEqual((await git.poll()).errors, []);
-  assert.deepEqual(rows(), ['commit base', 'commit after the move']);
+  main.git('worktree', 'add', '--quiet', '../agent');
+  new GitRepo(path.join(path.dirname(main.path), 'agent'), main.nowMs).commit('of the agent');
+  const runGit: RunGit = (args, workTree) => {
+    if (workTree.endsWith('agent')) main.git('worktree', 'remove', '--force', workTree);
+    return defaultRunGit(args, workTree);
+  };
+  assert.deepEqual((await collector({ runGit }).poll()).errors, []);
+  assert.deepEqual(rows(), ['commit base', 'commit of the agent']);
 });
 
 test('a repository with long hashes has its commits', async (t) => {
