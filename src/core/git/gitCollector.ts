@@ -1,4 +1,5 @@
 import { normalizePath } from '../../shared/attribution/paths.js';
+import { createSerialQueue } from '../../shared/base/serialQueue.js';
 import { errorText } from '../../shared/base/text.js';
 import { DAY_MS } from '../../shared/base/time.js';
 import type { Clock } from '../../shared/model/clock.js';
@@ -34,6 +35,9 @@ export const DEFAULT_BACKFILL_DAYS = 90;
 /** Git writes a commit's whole subject into its line, and lets lines expire long before a reflog is that large. */
 const REFLOG_OPTIONS = { maxLineBytes: 4096, maxFileBytes: 128 * 1024 * 1024, mayLoseLines: true };
 
+/** Git makes the folder of a new worktree first and fills it then, and some drives count in steps of two seconds. */
+const WORKTREE_SETTLES_MS = 2000;
+
 /** Present once the rows of older versions were repaired. A recovery keeps the rows: they need no second repair. */
 const CLEANUP_KV_KEY = keptKey('git.dedupe.v1');
 const ENRICHMENT_KV_KEY = keptKey('git.enrich.v1');
@@ -60,7 +64,7 @@ export interface GitCollectorOptions {
 /** What git told of the linked worktrees of a clone. */
 interface ListedWorktrees {
   readonly clone: RepoIdentity;
-  /** When the folder that lists them had last changed then: null without one, absent before the first look. */
+  /** When the folder that lists them had last changed then: null without one, absent while it has to be listed again. */
   readonly changedMs?: number | null;
   readonly repos: readonly KnownRepo[];
 }
@@ -69,7 +73,7 @@ interface ListedWorktrees {
  * Records the commits, branch switches and other moves that the user made in the repositories below the roots. They
  * come from the reflogs; git itself runs only for new commits, and where it keeps no reflogs in files.
  *
- * The polls of one collector must not overlap. A search may go on beside them.
+ * Polls run one after the other. A search may go on beside them.
  */
 export class GitCollector {
   readonly #options: GitCollectorOptions;
@@ -80,6 +84,9 @@ export class GitCollector {
   readonly #commits: CommitReader;
   readonly #reader: RepoReader;
   readonly #identities = new Map<string, RepoIdentity>();
+  readonly #inTurn = createSerialQueue();
+  /** The work trees whose last poll failed. */
+  readonly #failing = new Set<string>();
   /** Why each of these work trees is left out until the next search: every poll would wait for it again. */
   readonly #tooSlow = new Map<string, string>();
   /** What the last search found. Null before the first. */
@@ -87,6 +94,8 @@ export class GitCollector {
   /** By the folder in which each clone lists its linked worktrees. */
   #worktrees = new Map<string, ListedWorktrees>();
   #isRepaired = false;
+  /** Whether the last look at the worktrees also asked the clones without any. */
+  #askedAll = false;
 
   constructor(options: GitCollectorOptions) {
     const { store, clock, runGit, authorEmails = [], backfillDays = DEFAULT_BACKFILL_DAYS, fs = localFs } = options;
@@ -154,6 +163,7 @@ export class GitCollector {
     this.#found = found;
     this.#worktrees = worktrees;
     this.#tooSlow.clear();
+    this.#failing.clear();
     return this.repos;
   }
 
@@ -161,12 +171,34 @@ export class GitCollector {
    * Records what the reflogs gained. A repository that fails is listed in the answer and does not hold up the others.
    * Rejects with a `GitUnavailableError` when commits wait for a git that is not there.
    */
-  async poll(): Promise<GitPollResult> {
-    if (this.#found === null) await this.discover();
-    const result = emptyPollResult();
-    await this.#followWorktrees(result.errors);
-    const { repos } = this;
-    await this.#repairOnce(repos, result);
+  poll(): Promise<GitPollResult> {
+    return this.#inTurn(async () => {
+      if (this.#found === null) await this.discover();
+      const result = emptyPollResult();
+      await this.#followWorktrees(result.errors);
+      const { repos } = this;
+      await this.#repairOnce(repos, result);
+      await this.#pollEach(repos, result);
+      return result;
+    });
+  }
+
+  /**
+   * Records what the linked worktrees gained: coding agents remove theirs right after the last commit, and the reflog
+   * goes with it. For between the polls, which try again what fails here, and report it.
+   */
+  pollWorktrees(): Promise<void> {
+    return this.#inTurn(async () => {
+      // Most clones have no worktree, and asking all of them costs more than the rest: every other time will do.
+      this.#askedAll = !this.#askedAll;
+      await this.#followWorktrees([], this.#askedAll);
+      const worktrees = [...this.#worktrees.values()].flatMap(({ repos }) => repos);
+      const sound = worktrees.filter(({ workTree }) => !this.#failing.has(workTree));
+      await this.#pollEach(sound, emptyPollResult());
+    });
+  }
+
+  async #pollEach(repos: readonly KnownRepo[], result: GitPollResult): Promise<void> {
     let unavailable: GitUnavailableError | null = null;
     for (const repo of repos) {
       result.repos += 1;
@@ -178,14 +210,15 @@ export class GitCollector {
       }
       try {
         if (!(await this.#reader.poll(repo, result))) this.#listAgain(repo.identity);
+        this.#failing.delete(workTree);
       } catch (error) {
+        this.#failing.add(workTree);
         if (error instanceof GitUnavailableError) unavailable = error;
         else result.errors.push({ workTree, message: errorText(error) });
         if (error instanceof GitTimeoutError) this.#tooSlow.set(workTree, error.message);
       }
     }
     if (unavailable !== null) throw unavailable;
-    return result;
   }
 
   get #searchOptions() {
@@ -194,11 +227,12 @@ export class GitCollector {
   }
 
   /** Lists the linked worktrees of each clone in which one came or went: coding agents make many that live for minutes. */
-  async #followWorktrees(errors: GitPollResult['errors']): Promise<void> {
+  async #followWorktrees(errors: GitPollResult['errors'], asksAll = true): Promise<void> {
     // A search may replace it meanwhile, and knows better then.
     const worktrees = this.#worktrees;
     const search = { ...this.#searchOptions, roots: this.#options.roots, found: this.#found ?? [] };
     for (const [folder, { clone, changedMs }] of worktrees) {
+      if (changedMs === null && !asksAll) continue;
       const current = await this.#fs.stat(folder).catch(() => undefined);
       const currentMs = current?.mtimeMs ?? null;
       // The reflogs of the clone lie beside it, and their poll tells why it cannot be looked at.
@@ -206,7 +240,8 @@ export class GitCollector {
       try {
         const linked = currentMs === null ? [] : await findLinkedWorktrees(folder, search);
         const repos = linked.map((repo) => this.#knownRepo({ ...clone, ...repo }));
-        worktrees.set(folder, { clone, changedMs: currentMs, repos });
+        const isSettled = Math.abs(this.#options.clock.now() - (currentMs ?? 0)) > WORKTREE_SETTLES_MS;
+        worktrees.set(folder, { clone, ...(isSettled && { changedMs: currentMs }), repos });
       } catch (error) {
         errors.push({ workTree: clone.workTree, message: errorText(error) });
       }

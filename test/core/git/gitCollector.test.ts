@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { chmodSync, cpSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, cpSync, mkdirSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import { LocalFs } from '../../../src/core/fs/localFs.js';
@@ -481,6 +481,24 @@ test('a recovery keeps the commits of a worktree that is gone, and what is read 
   );
   recoverDatabase(file, new FakeClock(NOW));
   assert.deepEqual(await withStore((store) => collector({ store }).poll()), recorded);
+});
+
+test('a worktree that was only half made when it was listed is found by the next poll', async (t) => {
+  const { collector, rows, repo } = setUp(t);
+  const main = repo('main');
+  main.git('commit', '--quiet', '--allow-empty', '-m', 'base');
+  const git = collector();
+  await git.poll();
+  main.git('worktree', 'add', '--quiet', '../agent');
+  const lists = path.join(main.path, '.git', 'worktrees');
+  const [pointer, aside] = [path.join(lists, 'agent', 'gitdir'), path.join(main.path, 'gitdir')];
+  renameSync(pointer, aside);
+  utimesSync(lists, NOW / 1000, NOW / 1000);
+  await git.poll();
+  renameSync(aside, pointer);
+  new GitRepo(path.join(path.dirname(main.path), 'agent'), main.nowMs).commit('of the agent');
+  await git.pollWorktrees();
+  assert.deepEqual(rows(), ['commit base', 'commit of the agent']);
 });
 
 test('git is asked for the reflogs of a repository that has no files for them', async (t) => {

@@ -1,12 +1,13 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { gitCallError, type RunGit } from '../../../src/core/git/runGit.js';
 import type { ApiServer } from '../../../src/core/http/apiServer.js';
 import { TrackerLog } from '../../../src/core/log/processLog.js';
 import { BACKLOG_FILE_NAME } from '../../../src/core/store/backlog.js';
+import { defaultRunGit } from '../../../src/platform/git/defaultRunGit.js';
 import { GitRepo } from '../../support/gitRepo.js';
 import { holdDatabase, later, rows, TestMachine, window } from './machine.js';
 
@@ -311,6 +312,40 @@ test('a repository that fails is logged without any part of its name', async (t)
   const logged = readFileSync(log.path, 'utf8');
   assert.match(logged, /code=poll_failed.*<path>/);
   assert.doesNotMatch(logged, /Kunde|Hara|GmbH/);
+});
+
+test('a worktree is read every few seconds, which ends no error and costs no repository its poll', async (t) => {
+  const machine = new TestMachine(t);
+  const repos = path.join(machine.userDataPath, 'repos');
+  const [shop, broken] = ['shop', 'broken'].map((name) => GitRepo.create(path.join(repos, name), machine.clock.now()));
+  for (const repo of [shop, broken]) repo?.commit('Begin');
+  rmSync(path.join(repos, 'broken', '.git', 'HEAD'));
+  const slow = later();
+  const inAgent = t.mock.fn(() => slow.promise);
+  const runGit: RunGit = async (args, workTree) => {
+    if (workTree.endsWith('agent')) await inAgent();
+    return defaultRunGit(args, workTree);
+  };
+  const config = { git: { roots: [repos] } };
+  const runtime = await machine.start({ config, platform: { ...machine.platform(), runGit } });
+  const commits = () => rows(runtime, 'git.commit', 'ChangeSetComment').map((row) => row.replace(/^\S+ /, ''));
+  await machine.until(() => runtime.status().errors.length > 0);
+
+  shop?.git('worktree', 'add', '--quiet', '../agent');
+  const agent = new GitRepo(path.join(repos, 'agent'), machine.clock.now());
+  agent.commit('By the agent');
+  await machine.pass(10);
+  await machine.until(() => inAgent.mock.callCount() > 0);
+  // The poll of all repositories falls due while git is still busy with the worktree.
+  shop?.commit('In the clone');
+  await machine.pass(50);
+  assert.deepEqual(commits(), ['Begin']);
+  slow.resolve();
+  await machine.until(() => commits().length === 3);
+  agent.commit('By the agent again');
+  await machine.pass(5);
+  await machine.until(() => commits().length === 4);
+  assert.equal(rows(runtime, 'tracker.error').length, 1);
 });
 
 test('what a locked database never took waits in a file for the next start', async (t) => {
