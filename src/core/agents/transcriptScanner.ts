@@ -52,7 +52,7 @@ interface SessionScan {
 /** Reads what the transcripts gained into the states of their sessions. */
 export class TranscriptScanner {
   readonly #deps: TranscriptScannerOptions;
-  /** Sessions whose stored state is of the current version, or absent. Only an older program leaves others. */
+  /** Sessions whose stored state is of the current version, or absent. Only what ran before this leaves others. */
   readonly #checkedSessions = new Set<string>();
 
   constructor(deps: TranscriptScannerOptions) {
@@ -65,14 +65,16 @@ export class TranscriptScanner {
 
   /**
    * Drops the states of an older version and rewinds their transcripts: what a version added can only be read from the
-   * lines. Answers the number of these sessions. A transcript that is gone keeps its session as it is.
+   * lines. So it does with those whose positions a damaged database has lost, as all their lines come again. Answers the
+   * number of these sessions. A transcript that is gone keeps its session as it is.
    */
   async rewindOutdatedSessions(files: readonly TranscriptFile[]): Promise<number> {
     const unchecked = files.filter(({ sessionId }) => !this.#checkedSessions.has(sessionId));
     let outdated = 0;
     await inStretches(this.#deps.store, [...bySession(unchecked)], ([sessionId, sessionFiles]) => {
       const stored = this.#deps.states.stored(sessionId);
-      if (stored !== undefined && storedStateVersion(stored) !== SESSION_STATE_VERSION) {
+      const isUnread = sessionFiles.every(({ filePath }) => this.#deps.tailer.state(filePath) === null);
+      if (stored !== undefined && (isUnread || storedStateVersion(stored) !== SESSION_STATE_VERSION)) {
         this.#rewind(sessionId, sessionFiles);
         outdated += 1;
       }

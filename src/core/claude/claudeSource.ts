@@ -11,7 +11,7 @@ import { type FsDirEntry, type FsPort, isMissing } from '../fs/fsPort.js';
 import { droppedKey, keptKey } from '../store/kvKeys.js';
 import { parseTranscriptLine } from './transcriptLine.js';
 
-export const SESSION_KV_PREFIX = droppedKey('claude.session.');
+export const SESSION_KV_PREFIX = keptKey('claude.session.');
 export const TAIL_KV_PREFIX = droppedKey('claude.tail.');
 export const DELETED_RANGES_KV_KEY = keptKey('claude.deletedRanges');
 

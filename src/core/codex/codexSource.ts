@@ -11,7 +11,7 @@ import { droppedKey, keptKey, keyBelow } from '../store/kvKeys.js';
 import { type CodexFileState, createCodexFileState, readCodexFileState } from './codexFileState.js';
 import { parseRolloutLine } from './rolloutLine.js';
 
-export const CODEX_SESSION_KV_PREFIX = droppedKey('codex.session.');
+export const CODEX_SESSION_KV_PREFIX = keptKey('codex.session.');
 export const CODEX_TAIL_KV_PREFIX = droppedKey('codex.tail.');
 export const CODEX_FILE_KV_PREFIX = droppedKey('codex.file.');
 export const CODEX_DELETED_RANGES_KV_KEY = keptKey('codex.deletedRanges');

@@ -13,7 +13,7 @@ import { type CopilotFileState, createCopilotFileState, readCopilotFileState } f
 import { parseCopilotEventLine } from './eventLine.js';
 import { parseCopilotWorkspace, workspaceSnapshot } from './workspaceFile.js';
 
-export const COPILOT_SESSION_KV_PREFIX = droppedKey('copilot.session.');
+export const COPILOT_SESSION_KV_PREFIX = keptKey('copilot.session.');
 export const COPILOT_TAIL_KV_PREFIX = droppedKey('copilot.tail.');
 export const COPILOT_FILE_KV_PREFIX = droppedKey('copilot.file.');
 export const COPILOT_DELETED_RANGES_KV_KEY = keptKey('copilot.deletedRanges');

@@ -17,18 +17,6 @@ const REBUILT_SUFFIX = '.rebuilt';
 
 const QUARANTINE_NAME = /^corrupt-\d{4}-/;
 
-/**
- * The types that their collectors read again, each with where from. Those of git are not among them: a worktree that is
- * removed takes its reflog along.
- */
-export const NOT_RECOVERED_TYPES: ReadonlyMap<SignalType, string> = new Map([
-  [
-    'agent.block',
-    'rebuilt by the Claude, Codex and Copilot collectors from ~/.claude/projects, ~/.codex/sessions and ' +
-      '~/.copilot/session-state',
-  ],
-]);
-
 export interface RecoveryReport {
   /** The folder that the damaged files were moved into. */
   readonly quarantineDir: string;
@@ -45,8 +33,9 @@ export class DatabaseBusyError extends Error {
 }
 
 /**
- * Replaces a damaged database by a new one with the rows that no collector can read again, the notes and the user's
- * decisions. The damaged files end in a folder beside it. When this throws, they are where they were.
+ * Replaces a damaged database by a new one with the rows, the notes, the agents' sessions and the user's decisions. The
+ * collectors read their sources again, but those may have gone since: agents delete old transcripts, and a worktree
+ * takes its reflog along. The damaged files end in a folder beside it. When this throws, they are where they were.
  */
 export function recoverDatabase(dbPath: string, clock: Clock): RecoveryReport {
   const salvage = salvageRows(dbPath);
@@ -173,8 +162,7 @@ function discardDatabase(dbPath: string): void {
 function writeDatabase(dbPath: string, { rows, notes, values }: Salvage): ReadonlyMap<SignalType, number> {
   const store = SqliteStore.open(dbPath);
   try {
-    const wanted = rows.filter((row) => !NOT_RECOVERED_TYPES.has(row.type));
-    for (let at = 0; at < wanted.length; at += IMPORT_CHUNK) importRows(store, wanted.slice(at, at + IMPORT_CHUNK));
+    for (let at = 0; at < rows.length; at += IMPORT_CHUNK) importRows(store, rows.slice(at, at + IMPORT_CHUNK));
     store.transaction(() => {
       for (const note of notes) store.saveNote(note);
       for (const [key, value] of values) store.kvSet(key, value);

@@ -12,6 +12,7 @@ import { LocalFs } from '../../../src/core/fs/localFs.js';
 import { createScopedStore } from '../../../src/core/remote/scopedStore.js';
 import { applyTitleMode } from '../../../src/core/runtime/titleMode.js';
 import type { SignalStore } from '../../../src/core/store/contract.js';
+import { outlivesRecovery } from '../../../src/core/store/kvKeys.js';
 import { SqliteStore } from '../../../src/core/store/sqliteStore.js';
 import { FakeClock } from '../../../src/shared/model/clock.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -168,6 +169,20 @@ test('a session of an older version is read again from its transcripts, if they 
     ['s', 5],
   ]);
   assert.deepEqual(blocks(), [row]);
+});
+
+test('after a recovery sessions are read again from their transcripts, and stay as they were without', async (t) => {
+  const { store, write, collector, outputTokens, blocks } = setUp(t);
+  // So many that the first ones are folded into the totals, where nothing tells them apart any more.
+  const responses = (id: string) => Array.from({ length: 64 }, (_, at) => response(id + at, EIGHT + at * 2 * MINUTE));
+  write('s.jsonl', prompt(EIGHT) + responses('s').join(''));
+  const gone = write('gone.jsonl', prompt(EIGHT) + responses('gone').join(''));
+  await collector().scan();
+  const before = [outputTokens(), blocks()];
+  rmSync(gone);
+  for (const key of store.kvKeys().filter((key) => !outlivesRecovery(key))) store.kvDelete(key);
+  await collector().scan();
+  assert.deepEqual([outputTokens(), blocks()], before);
 });
 
 test('a transcript that was replaced counts once, together with the other files of its session', async (t) => {

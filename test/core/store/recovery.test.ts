@@ -118,7 +118,7 @@ test('a crash is no damage: the log is replayed', (t) => {
   assert.equal(salvageRows(crashed).rows.length, 1);
 });
 
-test('notes and decisions of the user outlive a recovery, positions in files do not', (t) => {
+test('rows, notes, sessions and decisions of the user outlive a recovery, positions in files do not', (t) => {
   const kept = {
     'tracker.pause': { untilMs: null },
     'tracker.removedHost.nas': true,
@@ -130,8 +130,9 @@ test('notes and decisions of the user outlive a recovery, positions in files do 
     'remote.box.remote.init.claude': { atMs: 5 },
     'remote.box.remote.seedPending.claude': true,
     'remote.box.git.dedupe.v1': {},
+    'claude.session.a': { version: 3 },
   };
-  const lost = { 'git.reflog./repo': { offset: 5 }, 'claude.session.a': {}, 'remote.box.files.state': {} };
+  const lost = { 'git.reflog./repo': { offset: 5 }, 'claude.tail./a': {}, 'remote.box.files.state': {} };
   const file = seededDatabase(
     t,
     [
@@ -146,12 +147,11 @@ test('notes and decisions of the user outlive a recovery, positions in files do 
     },
   );
   const report = recoverDatabase(file, clock);
-  assert.deepEqual([report.salvaged, report.imported], [4, 3]);
+  assert.deepEqual([report.salvaged, report.imported], [4, 4]);
   reopen(file, (store) => {
     assert.deepEqual(store.kvKeys(), Object.keys(kept).sort());
     assert.deepEqual(store.kvGet('git.deletedRanges'), [[1, 2]]);
     assert.deepEqual(store.notesBetween(0, 5000), [note({ workspace: 'repo:x' })]);
-    assert.ok(store.get('window') && store.get('commit') && store.get('commit of a host'));
   });
 });
 

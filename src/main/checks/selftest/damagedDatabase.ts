@@ -67,7 +67,6 @@ function seededRows(baseMs: number): StoredSignal[] {
       endMs: null,
       data: { Id: 'seeded', ChangeSetComment: 'seeded commit' },
     },
-    // Must not come back: its collector rebuilds it.
     {
       id: 'selftest-agent-block',
       type: 'agent.block',

@@ -47,6 +47,7 @@ test('a sound program passes without a user, and each wrong finding fails exactl
   const store = SqliteStore.open(result.databasePath);
   const blocks = store
     .queryRange({ fromMs: 0, toMs: Number.MAX_SAFE_INTEGER, types: ['agent.block'] })
+    .filter(({ data }) => data['sessionId'] !== 'seeded')
     .map(({ beginMs, endMs, data }) => {
       const [begin, end] = [beginMs, endMs ?? 0].map((ms) => new Date(ms).toISOString());
       return `${data['agent']} ${begin?.slice(5, 19)} to ${end?.slice(11, 19)}, ${data['promptCount']}`;
