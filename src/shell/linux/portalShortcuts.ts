@@ -1,9 +1,11 @@
 import dbus from 'dbus-native';
-import type { ShellShortcuts } from '../contract.js';
+import type { Off, ShellShortcuts } from '../contract.js';
 import type { Bus } from './bus.js';
 import { askPortal, portalObject, portalReturned } from './portal.js';
 
 const PORTAL = portalObject('GlobalShortcuts');
+/** For desktops that do not tell when the keys are let go. */
+const LONGEST_PRESS_MS = 2_000;
 
 /** Its id, and what the desktop shows and proposes for it. */
 type Shortcut = readonly [string, { readonly description: string; readonly preferred_trigger: string }];
@@ -106,9 +108,7 @@ export class PortalShortcuts implements ShellShortcuts {
     });
     const handle = created['session_handle'];
     if (typeof handle !== 'string') throw new Error('the desktop refused');
-    const off = this.bus.onSignal(PORTAL, 'Activated', (session) => {
-      if (session === handle) run();
-    });
+    const off = this.#onPress(handle, run);
     const close = (): Promise<void> => {
       off();
       const session = { ...PORTAL, path: handle, interface: 'org.freedesktop.portal.Session', wakes: false } as const;
@@ -128,6 +128,34 @@ export class PortalShortcuts implements ShellShortcuts {
     } finally {
       registration.isAsking = false;
     }
+  }
+
+  /**
+   * Waits until the keys are let go: a window that opens before takes them over from GNOME as pressed, never hears of
+   * their end and fills with what they type.
+   */
+  #onPress(session: string, run: () => void): Off {
+    let press: NodeJS.Timeout | undefined;
+    const end = () => {
+      clearTimeout(press);
+      press = undefined;
+    };
+    const finish = () => {
+      end();
+      run();
+    };
+    const offs = [
+      this.bus.onSignal(PORTAL, 'Activated', (of) => {
+        if (of === session) press ??= setTimeout(finish, LONGEST_PRESS_MS);
+      }),
+      this.bus.onSignal(PORTAL, 'Deactivated', (of) => {
+        if (of === session && press) finish();
+      }),
+      end,
+    ];
+    return () => {
+      for (const off of offs) off();
+    };
   }
 
   /** The answer to an earlier start, where it still counts. */

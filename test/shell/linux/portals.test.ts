@@ -130,7 +130,10 @@ async function shortcutPortal(
       },
     ],
   ]);
-  const press = (keys: string) => bus.sendSignal(PORTAL_PATH, name, 'Activated', 'osta{sv}', [session, keys, 0, {}]);
+  const press = async (...members: string[]) => {
+    for (const member of members) bus.sendSignal(PORTAL_PATH, name, member, 'osta{sv}', [session, KEYS, 0, {}]);
+    await bus.getId();
+  };
   return { calls, press, end };
 }
 
@@ -159,6 +162,26 @@ test('the desktop has granted the keys that it lists, whatever its code says', a
       assert.deepEqual(portal.calls, [INTRODUCED, ...calls]);
     });
   }
+});
+
+test('the keys count when they are let go, and after a while where no desktop tells that', async (t) => {
+  const address = await privateBus(t);
+  const { press } = await shortcutPortal(t, address, { created: GRANTED });
+  const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
+  const run = t.mock.fn();
+  await desktop.shortcuts.register(KEYS, run);
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  const runsAfter = async (...members: string[]) => {
+    await press(...members);
+    // The answer comes behind the signals.
+    await desktop.tray.isMissing();
+    return run.mock.callCount();
+  };
+  assert.equal(await runsAfter('Activated', 'Activated'), 0);
+  assert.equal(await runsAfter('Deactivated'), 1);
+  assert.equal(await runsAfter('Activated'), 1);
+  t.mock.timers.tick(2000);
+  assert.equal(await runsAfter('Deactivated'), 2);
 });
 
 test('other keys are asked for when the session of the old ones is closed', async (t) => {
@@ -204,7 +227,7 @@ test('granted keys come back with the portal, without a question', async (t) => 
       const { calls, press } = await shortcutPortal(t, address, { listed: GRANTED, refusal });
       await become('registered');
       assert.deepEqual(calls, [INTRODUCED, ...refused, CREATED, 'ListShortcuts']);
-      press(KEYS);
+      await press('Activated', 'Deactivated');
       await pressed;
     });
   }
@@ -294,7 +317,7 @@ test('on Wayland a late portal keeps neither the idle time nor its keys from com
   bringUp();
   assert.equal(await granted, true);
   assert.equal(desktop.power.idleState(300), 'active');
-  press(KEYS);
+  await press('Activated', 'Deactivated');
   await pressed.promise;
   assert.deepEqual(log, ['no X11 display: pointer, work areas and idle time are unknown']);
 });
