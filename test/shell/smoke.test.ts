@@ -9,7 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { shQuote } from '../../src/core/remote/scripts/quoting.js';
 import { findBrowsers } from '../../src/shell/browser/findBrowsers.js';
-import type { WindowSystem } from '../../src/shell/browser/nativeWindows.js';
+import type { NativeWindow, NativeWindows, WindowSystem } from '../../src/shell/browser/nativeWindows.js';
 import {
   type DesktopShell,
   type HelperGone,
@@ -268,6 +268,26 @@ async function windowManager(t: TestContext) {
   return { display, currentWorkspace };
 }
 
+/** Lets a test have each window of the browser before the shell does. */
+function windowsOfX11(t: TestContext, prepare: (native: NativeWindow) => unknown) {
+  return async (): Promise<NativeWindows> => {
+    const windows = new X11Windows(await connect(t));
+    return {
+      drawsUnseen: true,
+      async expect(...what) {
+        const arrival = await windows.expect(...what);
+        return {
+          async claim(processId) {
+            const native = await arrival.claim(processId);
+            if (native) await prepare(native);
+            return native;
+          },
+        };
+      },
+    };
+  };
+}
+
 test('a window on the screen ends at the last of many sizes', async (t) => {
   const shell = await startShell(t, privateDesktop);
   await windowManager(t);
@@ -287,6 +307,25 @@ test('a window on the screen ends at the last of many sizes', async (t) => {
     }
     await until(async () => (await window.check.run('innerHeight')) === last);
   }
+});
+
+test('a window draws the size that it was given before it goes', async (t) => {
+  const drawn = Promise.withResolvers<unknown>();
+  const connectWindows = windowsOfX11(t, (native) => {
+    t.mock.method(native, 'hide', async () => drawn.resolve(await window.check.run('self.drawn')));
+  });
+  const shell = await startShell(t, privateDesktop, { connectWindows });
+  await windowManager(t);
+  const window = open(shell);
+  await next(window, 'firstPaint');
+  window.show(true);
+  await until(() => window.check.run('document.hasFocus()'));
+  await window.check.run(`
+    addEventListener('resize', () => requestAnimationFrame(() => { self.drawn = innerHeight; }));
+  `);
+  window.setContentSize(520, 600);
+  window.hide();
+  assert.equal(await drawn.promise, 600);
 });
 
 test('a small window has no title bar and is no tile, whatever the browser says', async (t) => {
@@ -367,21 +406,10 @@ test('a window that is called comes to the workspace the user is on, and takes t
 });
 
 test('as on Windows: a page is drawn in a window that was hidden at once, and rests when it is hidden later', async (t) => {
-  const connectWindows = async () => {
-    const windows = new X11Windows(await connect(t));
-    const expect: typeof windows.expect = async (...what) => {
-      const arrival = await windows.expect(...what);
-      return {
-        async claim(processId) {
-          const native = await arrival.claim(processId);
-          await native?.hide();
-          return native;
-        },
-      };
-    };
-    return { drawsUnseen: false, expect };
-  };
-  const shell = await startShell(t, privateDesktop, { connectWindows });
+  const connectWindows = windowsOfX11(t, (native) => native.hide());
+  const shell = await startShell(t, privateDesktop, {
+    connectWindows: async () => ({ ...(await connectWindows()), drawsUnseen: false }),
+  });
   await windowManager(t);
   const window = open(shell);
   await next(window, 'firstPaint');

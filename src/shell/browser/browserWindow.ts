@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { isDeepStrictEqual } from 'node:util';
 import type { Protocol } from 'devtools-protocol';
+import { endsWithin } from '../../shared/base/deadline.js';
 import type {
   Gone,
   Json,
@@ -26,6 +27,8 @@ import { PageCheck } from './windowCheck.js';
 const SETTLE_MS = 100;
 /** A window manager may refuse a size for good. */
 const MAX_SIZE_CORRECTIONS = 3;
+/** A page that is too busy to draw must not stay on the screen for good. */
+const LONGEST_DRAWING_MS = 1_000;
 const PAGE_SIZE = '({ width: innerWidth, height: innerHeight })';
 /** A page is told of a new size only after it has drawn the one before. One that is covered draws nothing. */
 const DRAWN_PAGE_SIZE = `new Promise((done) => {
@@ -156,8 +159,11 @@ export class BrowserWindow implements ShellWindow {
     if (this.#destroyed || !this.#visible) return;
     this.#visible = false;
     this.#minimized = false;
+    const newSize = this.#resizing && this.#content;
     this.#do(async ({ page, native }) => {
       if (this.options.headless) return;
+      // GNOME never shows a window again that went before it had drawn its new size. The page may have crashed.
+      if (newSize) await endsWithin(hasDrawn(page, newSize), LONGEST_DRAWING_MS).catch(() => {});
       if (native) await native.hide();
       else await setBounds(page, { windowState: 'minimized' });
     });
@@ -510,6 +516,20 @@ async function setContentSize(page: OpenPage, { width, height }: Size): Promise<
 async function sizeInPage({ session }: OpenPage, expression: string): Promise<Size> {
   const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true });
   return result.value;
+}
+
+/** Settles when the page has drawn itself at this size, or in vain: a window manager may refuse it. */
+async function hasDrawn({ session }: OpenPage, { width, height }: Size): Promise<void> {
+  const expression = `new Promise((done) => {
+    const look = () => {
+      // On a scaled display a pixel is lost in rounding.
+      const fits = Math.abs(innerWidth - ${width}) <= 1 && Math.abs(innerHeight - ${height}) <= 1;
+      requestAnimationFrame(fits ? done : look);
+    };
+    look();
+    setTimeout(done, 500);
+  })`;
+  await session.send('Runtime.evaluate', { expression, awaitPromise: true });
 }
 
 async function toDevicePixels({ session }: OpenPage, bounds: Partial<Rect>): Promise<Partial<Rect>> {

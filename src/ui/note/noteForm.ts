@@ -178,6 +178,8 @@ export class NoteForm {
     const { text, begin, noEnd, running } = this.#ui;
     text.value = '';
     this.#keepDraft();
+    // Before the form shrinks: nobody needs to see that, and the window would have to draw it first.
+    const closed = closeWindow();
     begin.value = '';
     noEnd.box.checked = false;
     running.close.box.checked = true;
@@ -187,7 +189,7 @@ export class NoteForm {
     this.#edited();
     const closing = Symbol('closing');
     this.#submission = closing;
-    await closeWindow();
+    await closed;
     if (this.#submission !== closing) return;
     this.#submission = null;
     this.#draw();

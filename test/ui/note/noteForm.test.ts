@@ -3,6 +3,7 @@ import { EventEmitter, once } from 'node:events';
 import { after, test } from 'node:test';
 import type { UiNoteContext } from '../../../src/shared/bridge/noteApi.js';
 import { PageStage } from '../../support/pages.js';
+import { until } from '../../support/until.js';
 
 const at = (hours: number, minutes = 0) => new Date(2026, 6, 6, hours, minutes).getTime();
 
@@ -24,6 +25,7 @@ async function openForm(context: UiNoteContext | Promise<UiNoteContext>, formatL
   const main = { context, answer: { ok: true } as unknown, language: 'en', draft: '' };
   const events = new EventEmitter();
   const sent: unknown[] = [];
+  const ofWindow: string[] = [];
   const take = (payload: unknown) => {
     sent.push(payload);
     return main.answer;
@@ -41,8 +43,11 @@ async function openForm(context: UiNoteContext | Promise<UiNoteContext>, formatL
       'note:keep-draft': (payload: unknown) => {
         main.draft = (payload as { text: string }).text;
       },
-      'note:close': () => void events.emit('close'),
-      'note:resize': null,
+      'note:close': () => {
+        ofWindow.push('close');
+        events.emit('close');
+      },
+      'note:resize': () => void ofWindow.push('resize'),
     },
   });
   await page.appears('.note-save');
@@ -50,6 +55,8 @@ async function openForm(context: UiNoteContext | Promise<UiNoteContext>, formatL
     page,
     /** The notes and ends that the form asked for. */
     sent,
+    /** What it asked of its window. */
+    ofWindow,
     closed: () => once(events, 'close'),
     type: (id: string, value: string) =>
       page.run(
@@ -163,10 +170,12 @@ test('a text outlives its page until it is saved or discarded', async () => {
   form.draft += ' thought';
   form.page.window.reload();
   await form.page.until(() => document.querySelector('textarea')?.value === 'Half a thought');
-  const closed = form.closed();
+  await form.page.appears('.note-pill');
+  await form.page.run(() => novletNote.getLocale());
+  form.ofWindow.length = 0;
   await form.press('Escape');
-  await closed;
-  assert.equal(form.draft, '');
+  await until(() => form.ofWindow.length === 2);
+  assert.deepEqual([form.draft, ...form.ofWindow], ['', 'close', 'resize']);
 });
 
 test('a changed language reaches an empty form when it is opened', async () => {
