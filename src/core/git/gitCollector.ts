@@ -109,6 +109,7 @@ export class GitCollector {
       store,
       clock,
       fs,
+      reflogs: this.#reflogs,
       tailer: this.#tailer,
       commits: this.#commits,
       backfillMs: this.#backfillMs,

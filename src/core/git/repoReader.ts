@@ -26,6 +26,8 @@ export interface RepoReaderOptions {
   readonly store: SignalStore;
   readonly clock: Clock;
   readonly fs: FsPort;
+  /** Has the reflogs that git keeps in no file as well. */
+  readonly reflogs: Pick<FsPort, 'stat' | 'read'>;
   readonly tailer: LineTailer;
   readonly commits: CommitReader;
   /** Lines older than this are ignored. */
@@ -122,7 +124,7 @@ export class RepoReader {
     shared: readonly SharedReflogRead[],
     result: GitPollResult,
   ): Promise<RepoState> {
-    const { backfillMs, clock, fs, retentionMs, sinceMs, store } = this.#options;
+    const { backfillMs, clock, fs, reflogs, retentionMs, sinceMs, store } = this.#options;
     const deleted = readDeletedGitRanges(store);
     const cutoffMs = Math.max(clock.now() - Math.min(backfillMs, retentionMs), startOfSecond(sinceMs));
     const isWanted = (writtenMs: number) => writtenMs >= cutoffMs && !isDeleted(deleted, writtenMs, writtenMs);
@@ -146,7 +148,7 @@ export class RepoReader {
         if (event) found.push(eventRow(event, entry, path, workTree));
       }
     }
-    const rows = await withoutMovedRows(found, store, fs);
+    const rows = await withoutMovedRows(found, store, fs, reflogs);
     const pending = joinPending(known.pending, await this.#unstored(workTree, commits));
     const state: RepoState = {
       workTree,
@@ -215,7 +217,7 @@ export class RepoReader {
     asked: readonly PendingCommit[],
     own: readonly ParsedCommit[],
   ): Promise<StoredSignal[]> {
-    const { clock, fs, retentionMs, store } = this.#options;
+    const { clock, fs, reflogs, retentionMs, store } = this.#options;
     const deleted = readDeletedGitRanges(store);
     const bySha = new Map(own.map((commit) => [commit.sha, commit]));
     const rows = asked.flatMap(({ sha, branch, writtenMs }) => {
@@ -224,7 +226,7 @@ export class RepoReader {
       const wasDeleted = [commit.authorDateMs, writtenMs].some((atMs) => isDeleted(deleted, atMs, writtenMs));
       return wasDeleted ? [] : [commitRow(commit, workTree, branch)];
     });
-    return withoutMovedRows(rows, store, fs);
+    return withoutMovedRows(rows, store, fs, reflogs);
   }
 }
 

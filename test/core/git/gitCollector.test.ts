@@ -360,6 +360,41 @@ test('a folder that was renamed tells its history once, a copy tells it for itse
   assert.equal(rows().filter((row) => row === 'commit two feat').length, 2);
 });
 
+test('a clone or worktree that was set aside for a new one tells its history once', async (t) => {
+  const { collector, rows, cloned } = setUp(t);
+  const { upstream, work } = cloned();
+  work.commit('one');
+  work.git('push', '--quiet', 'origin', 'HEAD:pushed');
+  work.git('worktree', 'add', '--quiet', '--detach', '../linked');
+  const linked = new GitRepo(path.join(work.path, '../linked'), work.nowMs);
+  linked.commit('two');
+  linked.git('switch', '--quiet', '-c', 'feat');
+  await collector().poll();
+  assert.equal(rows().length, 4);
+
+  work.nowMs = linked.nowMs;
+  work.git('worktree', 'move', '../linked', '../linked-old');
+  work.git('worktree', 'add', '--quiet', '--detach', '../linked');
+  linked.nowMs = work.nowMs;
+  linked.git('reset', '--quiet', '--hard', 'HEAD~1');
+  await collector().poll();
+  const recorded = rows();
+  assert.equal(recorded.length, 5);
+
+  const old = new GitRepo(`${work.path}-old`, linked.nowMs);
+  renameSync(work.path, old.path);
+  upstream.nowMs = old.nowMs;
+  upstream.git('clone', '--quiet', '.', work.path);
+  await collector().poll();
+  old.git('worktree', 'repair', '../linked', '../linked-old');
+  await collector().poll();
+  assert.deepEqual(rows(), recorded);
+  old.git('reflog', 'delete', 'HEAD@{1}');
+  old.commit('three');
+  await collector().poll();
+  assert.deepEqual(rows(), [...recorded, 'commit three']);
+});
+
 test('a worktree that is moved or deleted costs neither a commit nor an error', async (t) => {
   const { store, collector, repo } = setUp(t);
   const main = repo('main');
