@@ -9,7 +9,7 @@ import {
 } from './appFamily.js';
 import type { Absent } from './attrSignal.js';
 import { lastPathSegment } from './paths.js';
-import { splitAtSpaced, teamsMeetingName } from './windowTitles.js';
+import { splitAtSpaced, stripBrowserState, teamsMeetingName, withoutZeroWidthSpaces } from './windowTitles.js';
 
 /** The meeting application; empty for an application that is none. */
 export type MeetingFamily = 'teams' | 'slack' | 'zoom' | 'webex' | 'discord' | '';
@@ -225,14 +225,17 @@ export function nameOfTitle(
   fileName?: string | Absent,
   packageId?: string | Absent,
 ): TitleName {
-  const title = (windowTitle ?? '').trim();
+  const title = withoutZeroWidthSpaces(windowTitle ?? '').trim();
   if (title === '') return NO_NAME;
   // Dropping "Microsoft Teams" as a product's name would turn the application's own tabs into meetings.
   if (appFamily(processName, fileName, packageId) === 'teams') return { name: teamsMeetingName(title), huddle: false };
   if (CHAT_TITLE.test(title)) return NO_NAME;
 
   const family = meetingFamily(processName, fileName, packageId);
-  const name = stripProductTails(splitHuddleMark(title).text);
+  const pageTitle = stripProductTails(splitHuddleMark(title).text);
+  const isPage = isBrowserApp(processName, fileName, packageId);
+  // A meeting product may have named itself in front of what the browser tells.
+  const name = isPage ? stripProductTails(stripBrowserState(pageTitle)) : pageTitle;
   if (family === 'slack') {
     const huddle = slackHuddleName(name);
     if (huddle !== '') return { name: huddle, huddle: true };

@@ -1,4 +1,5 @@
 import { type Absent, type AttrSession, type AttrSignal, isRedacted, textField } from './attrSignal.js';
+import { isBrowserApp } from './callNames.js';
 import type { ContextCatalog } from './contextCatalog.js';
 import { filePathSegments, indexRoots } from './filePathWords.js';
 import type { KeywordSource } from './keywordSources.js';
@@ -6,7 +7,7 @@ import { meetingSpansForDay } from './meetings.js';
 import { remembered } from './remembered.js';
 import type { Span } from './spans.js';
 import { userActiveWindows } from './userActiveWindows.js';
-import { stripAppSuffix } from './windowTitles.js';
+import { stripAppSuffix, stripBrowserState } from './windowTitles.js';
 
 /** A piece of text of the day with its time. */
 export interface TextSpan extends Span {
@@ -48,8 +49,9 @@ export function collectTextSpans({ signals, sessions, catalog, fromMs, toMs }: D
     } else if (signal.type === 'file.changed') {
       add('file', fileText(textField(signal, 'FilePath')), [recorded]);
     } else if (signal.type === 'window.active') {
-      const title = stripAppSuffix(textField(signal, 'WindowTitle'), textField(signal, 'ProcessName'));
-      add('window', title, [recorded]);
+      const processName = textField(signal, 'ProcessName');
+      const title = stripAppSuffix(textField(signal, 'WindowTitle'), processName);
+      add('window', isBrowserApp(processName) ? stripBrowserState(title) : title, [recorded]);
     }
   }
   // A session's title is evidence of the user's work only while the user took part.

@@ -45,6 +45,10 @@ const TEAMS_HUBS: ReadonlySet<string> = new Set([
 /** What Teams writes in front of the meeting's name while a call is shrunk to its small window. */
 const TEAMS_VIEW_PREFIXES: readonly string[] = ['meeting compact view'];
 
+const BROWSER_PROFILE = /(?:work|personal|persönlich|privat|profile [0-9]+)$/i;
+const OTHER_TABS = /(?:and [0-9]+ more (?:pages?|tabs?)|und [0-9]+ weitere (?:seiten?|registerkarten?))$/i;
+const ZERO_WIDTH_SPACES = /\u200b/g;
+
 /** The solution or folder that the title of an IDE names; empty for every other application. */
 export function workspaceNameFromTitle(
   processName: string | Absent,
@@ -98,7 +102,7 @@ export function teamsMeetingName(title: string | Absent): string {
 
 /** A title without the application's own name at its end, for texts in which that name says nothing. */
 export function stripAppSuffix(windowTitle: string | Absent, processName: string | Absent): string {
-  const title = (windowTitle ?? '').trim();
+  const title = withoutZeroWidthSpaces(windowTitle ?? '').trim();
   const base = stripStateSuffix(title);
   const lowerBase = base.toLowerCase();
   for (const product of [...PRODUCT_SUFFIXES[appFamily(processName)], normalizeAppName(processName)]) {
@@ -111,6 +115,22 @@ export function stripAppSuffix(windowTitle: string | Absent, processName: string
     if (rest !== '' && rest !== beforeSeparator) return rest;
   }
   return title;
+}
+
+/** A title without what a browser writes between that of the page and its own name: the other tabs and the profile. */
+export function stripBrowserState(title: string): string {
+  return withoutOtherTabs(withoutProfile(title));
+}
+
+/** A browser puts them into its own product name. */
+export function withoutZeroWidthSpaces(title: string): string {
+  return title.replace(ZERO_WIDTH_SPACES, '');
+}
+
+/** Null for a text that does not end in a blank. */
+export function withoutBlanksAtEnd(text: string): string | null {
+  const trimmed = text.trimEnd();
+  return trimmed === text ? null : trimmed;
 }
 
 /**
@@ -129,6 +149,20 @@ export function splitAtSpaced(text: string, separators: RegExp): string[] {
   }
   parts.push(text.slice(begin).trim());
   return parts;
+}
+
+/** Removes the profile of a browser window, such as " - Work". */
+function withoutProfile(title: string): string {
+  const begin = title.search(BROWSER_PROFILE);
+  const separated = begin === -1 ? null : withoutBlanksAtEnd(title.slice(0, begin));
+  if (!separated?.endsWith('-')) return title;
+  return withoutBlanksAtEnd(separated.slice(0, -1)) ?? title;
+}
+
+/** Removes the count of a browser's other tabs, such as " and 3 more pages". */
+function withoutOtherTabs(title: string): string {
+  const begin = title.search(OTHER_TABS);
+  return (begin === -1 ? null : withoutBlanksAtEnd(title.slice(0, begin))) ?? title;
 }
 
 function titleSegments(title: string): string[] {

@@ -6,23 +6,14 @@ import {
   WORDS,
 } from '../attribution/keywordTokens.js';
 import { remembered } from '../attribution/remembered.js';
-import { stripAppSuffix } from '../attribution/windowTitles.js';
+import { stripAppSuffix, stripBrowserState, withoutBlanksAtEnd } from '../attribution/windowTitles.js';
 
 /** Cuts a text into its distinct words. */
 export type WordsOf = (text: unknown) => readonly string[];
 
-// Web pages choose these titles, at any length. So each ending is found without the blanks in front of it, which are
-// looked at afterwards: a pattern that begins with blanks would start over at each of them.
-
-const BROWSER_PROFILE = /(?:work|personal|persönlich|privat|profile [0-9]+)$/i;
-const OTHER_TABS = /(?:and [0-9]+ more (?:pages?|tabs?)|und [0-9]+ weitere (?:seiten?|registerkarten?))$/i;
-/** A browser puts it into its own product name. */
-const ZERO_WIDTH_SPACES = /\u200b/g;
-
 /** A window title without what the application and the browser append to it. */
 export function cleanWindowTitle(windowTitle: unknown, processName: unknown): string {
-  const title = textOf(windowTitle).replace(ZERO_WIDTH_SPACES, '');
-  return withoutAccount(withoutOtherTabs(withoutProfile(stripAppSuffix(title, textOf(processName))))).trim();
+  return withoutAccount(stripBrowserState(stripAppSuffix(textOf(windowTitle), textOf(processName)))).trim();
 }
 
 /** The application's name as the reasons show it. */
@@ -56,32 +47,12 @@ export function wordsOfFactory(identityWords: ReadonlySet<string>): WordsOf {
   });
 }
 
-/** Removes the profile of a browser window, such as " - Work". */
-function withoutProfile(title: string): string {
-  const begin = title.search(BROWSER_PROFILE);
-  const separated = begin === -1 ? null : withoutBlanksAtEnd(title.slice(0, begin));
-  if (!separated?.endsWith('-')) return title;
-  return withoutBlanksAtEnd(separated.slice(0, -1)) ?? title;
-}
-
-/** Removes the count of a browser's other tabs, such as " and 3 more pages". */
-function withoutOtherTabs(title: string): string {
-  const begin = title.search(OTHER_TABS);
-  return (begin === -1 ? null : withoutBlanksAtEnd(title.slice(0, begin))) ?? title;
-}
-
 /** Removes the address of the signed-in account after the last separator. */
 function withoutAccount(title: string): string {
   const separator = Math.max(title.lastIndexOf('-'), title.lastIndexOf('|'));
   const account = title.slice(separator + 1);
   if (separator === -1 || !account.includes('@') || account.trimStart() === account) return title;
   return withoutBlanksAtEnd(title.slice(0, separator)) ?? title;
-}
-
-/** Null for a text that does not end in a blank. */
-function withoutBlanksAtEnd(text: string): string | null {
-  const trimmed = text.trimEnd();
-  return trimmed === text ? null : trimmed;
 }
 
 function textOf(value: unknown): string {

@@ -92,6 +92,8 @@ test('who holds the microphone decides what kind of call it is', () => {
     ['chromium', '- Chromium'],
     ['vivaldi-bin', '- Vivaldi'],
     ['brave', '- Brave'],
+    ['Microsoft Edge', 'und 2 weitere Seiten - Persönlich – Microsoft\u200b Edge'],
+    ['msedge', '- Zoom and 1 more page - Work - Microsoft\u200b Edge'],
   ] as const) {
     assert.deepEqual(during(browser, ['10:00-10:10', browser, `Meet - Retro ${tail}`]), ['besprechung:meet - retro']);
   }

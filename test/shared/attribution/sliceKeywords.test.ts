@@ -37,7 +37,7 @@ test('every source gives its words to the slices it covers, once per slice', () 
     commitRow('09:07:30', ROOT, 'Fix Invoice'),
     commitRow('09:20', ROOT, 'Too late'),
     windowRow('09:03-09:11', 'Code', 'Invoice - Code'),
-    windowRow('09:05-09:06', 'chrome', 'Invoice'),
+    windowRow('09:05-09:06', 'msedge', 'Invoice und 2 weitere Seiten - Persönlich – Microsoft\u200b Edge'),
     windowRow('09:05-09:06', 'chrome', 'Secret', { redacted: true }),
     fileRow('09:10-09:10:01', `${ROOT}\\src\\Billing\\Invoice.cs`),
     captureRow('09:15-09:16', 'zoom'),
