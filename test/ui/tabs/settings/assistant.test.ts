@@ -32,6 +32,8 @@ const page = await stage.open({
     },
     'brain:models': () => {
       listings += 1;
+      // The key that it needs has the user asked for the password.
+      isVaultLocked = false;
       return { ok: true, value: models };
     },
     'brain:ask': requests.holding(answerTo),
@@ -110,19 +112,26 @@ test('a key is removed only for the provider that is saved', async () => {
   assert.deepEqual([await shown(), (await assistant.settings()).hasKey], ['endpoint key other-model', false]);
 });
 
-test('a key in a locked vault is there, and the card says that its password will be asked for', async () => {
+test('a key in a locked vault is there, and the card says that its password will be asked for until it was', async () => {
   await enter(page, 'key', 'third-key');
   await press('connect');
   await page.appears(`${control('change-key')}[aria-disabled="false"]`);
   isVaultLocked = true;
   await enter(page, 'model', 'small');
-  await page.until(
-    (key) =>
-      document.querySelector(key)?.closest('.field')?.textContent?.includes('wirst du nach dem Passwort gefragt'),
-    control('change-key'),
-  );
+  const asksForPassword = (isExpected: boolean) =>
+    page.until(
+      (key, expected) => {
+        const text = document.querySelector(key)?.closest('.field')?.textContent;
+        return text?.includes('wirst du nach dem Passwort gefragt') === expected;
+      },
+      control('change-key'),
+      isExpected,
+    );
+  await asksForPassword(true);
   assert.match(await shown(), /change-key/);
-  isVaultLocked = false;
+  await press('change-key');
+  await press('connect');
+  await asksForPassword(false);
 });
 
 test('while a question is out, the next one and a saved export take nothing from it, nor it from them', async () => {

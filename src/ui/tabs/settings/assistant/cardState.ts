@@ -62,6 +62,7 @@ export class CardState {
     this.draw();
     const message = await work().catch(failureMessage);
     this.#request = null;
+    if (this.settings.vaultLocked) void this.#readAgain();
     return message;
   }
 
@@ -84,6 +85,14 @@ export class CardState {
     }).catch(failureMessage);
     this.#savesOut -= 1;
     return message;
+  }
+
+  /** For the key that it needed, the request may have had the vault opened. */
+  async #readAgain(): Promise<void> {
+    await this.#inTurn(async () => {
+      this.settings = await tracker.getBrainSettings();
+    }).catch(() => {});
+    this.draw();
   }
 }
 
