@@ -11,6 +11,7 @@ import { Bus, sessionBusAddress, systemBusAddress } from './bus.js';
 import { onCompositorGone } from './compositor.js';
 import { LinuxDialogs } from './dialogs.js';
 import { DisplayWatch } from './displayWatch.js';
+import { HeldKeys } from './heldKeys.js';
 import { IdleService } from './idleService.js';
 import { LinuxLook } from './look.js';
 import { fetchMasterKey, unlockVault } from './masterKey.js';
@@ -65,6 +66,7 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
   };
 
   #display: X11Display | null = null;
+  readonly #heldKeys = new HeldKeys();
   #leaveCompositor: Off | null = null;
   #sessionBus: Bus | null = null;
   #systemBus: Bus | null = null;
@@ -123,6 +125,7 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
     }
     display.setup.client.stream.unref();
     display.onGone(onGone);
+    this.#heldKeys.follow(display);
     return new X11Windows(display);
   }
 
@@ -150,7 +153,7 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
     const introduced = introduceProgram(bus);
     void introduced.then(() => this.look.follow(bus));
     if (!onWayland()) return;
-    this.#shortcuts = new PortalShortcuts(bus, this.paths.displayName, introduced, this.log);
+    this.#shortcuts = new PortalShortcuts(bus, this.paths.displayName, introduced, this.#heldKeys, this.log);
     await this.#joinIdle(bus);
   }
 

@@ -1,11 +1,12 @@
 import dbus from 'dbus-native';
 import type { Off, ShellShortcuts } from '../contract.js';
 import type { Bus } from './bus.js';
+import type { HeldKeys } from './heldKeys.js';
 import { askPortal, portalObject, portalReturned } from './portal.js';
 
 const PORTAL = portalObject('GlobalShortcuts');
-/** For desktops that do not tell when the keys are let go. */
-const LONGEST_PRESS_MS = 2_000;
+/** A key that is held repeats after half a second, and then far more often. */
+const LONGEST_REPEAT_MS = 600;
 
 /** Its id, and what the desktop shows and proposes for it. */
 type Shortcut = readonly [string, { readonly description: string; readonly preferred_trigger: string }];
@@ -39,6 +40,7 @@ export class PortalShortcuts implements ShellShortcuts {
     private readonly bus: Bus,
     private readonly programName: string,
     introduced: Promise<void>,
+    private readonly heldKeys: HeldKeys,
     private readonly log: (message: string) => void,
   ) {
     this.#isFree = introduced;
@@ -130,28 +132,23 @@ export class PortalShortcuts implements ShellShortcuts {
     }
   }
 
-  /**
-   * Waits until the keys are let go: a window that opens before takes them over from GNOME as pressed, never hears of
-   * their end and fills with what they type.
-   */
+  /** GNOME tells of held keys again and again, and of their end only where the letter is let go first. */
   #onPress(session: string, run: () => void): Off {
-    let press: NodeJS.Timeout | undefined;
-    const end = () => {
-      clearTimeout(press);
-      press = undefined;
-    };
-    const finish = () => {
-      end();
-      run();
-    };
+    let toldAt = Number.NEGATIVE_INFINITY;
     const offs = [
       this.bus.onSignal(PORTAL, 'Activated', (of) => {
-        if (of === session) press ??= setTimeout(finish, LONGEST_PRESS_MS);
+        if (of !== session) return;
+        const isRepeat = performance.now() - toldAt < LONGEST_REPEAT_MS;
+        toldAt = performance.now();
+        if (isRepeat) return;
+        this.heldKeys.pressed();
+        run();
       }),
       this.bus.onSignal(PORTAL, 'Deactivated', (of) => {
-        if (of === session && press) finish();
+        if (of !== session) return;
+        toldAt = Number.NEGATIVE_INFINITY;
+        void this.heldKeys.letGo();
       }),
-      end,
     ];
     return () => {
       for (const off of offs) off();

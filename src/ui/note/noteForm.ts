@@ -41,6 +41,8 @@ export class NoteForm {
   #submission: symbol | null = null;
   /** The height that the window was asked for. */
   #height = 0;
+  /** The keys that opened the window may still be held, and would type here. */
+  #mayHoldShortcut = true;
 
   constructor(shell: HTMLElement) {
     this.#ui = buildNoteControls(shell);
@@ -70,7 +72,10 @@ export class NoteForm {
     });
     document.addEventListener('keydown', (event) => this.#onKey(event));
     novletNote.onOpened(() => void this.#open());
-    window.addEventListener('focus', () => void this.#refresh());
+    window.addEventListener('focus', () => {
+      this.#mayHoldShortcut = true;
+      void this.#refresh();
+    });
     void this.#open();
   }
 
@@ -138,6 +143,11 @@ export class NoteForm {
   }
 
   #onKey(event: KeyboardEvent): void {
+    this.#mayHoldShortcut &&= event.repeat;
+    if (this.#mayHoldShortcut) {
+      event.preventDefault();
+      return;
+    }
     // While a character is composed, both keys belong to the input method.
     if (event.isComposing) return;
     if (event.key === 'Escape') {

@@ -4,9 +4,11 @@ import path from 'node:path';
 import { type TestContext, test } from 'node:test';
 import dbus from 'dbus-native';
 import { ShortcutRegistration } from '../../../src/core/notes/shortcutRegistration.js';
+import { X11_EVENT_MASK } from '../../../src/shell/linux/x11Display.js';
 import { tempFolder } from '../../support/tempFolder.js';
 import { until } from '../../support/until.js';
 import { desktopOn, type Method, privateBus, standIn } from './privateBus.js';
+import { connect, virtualDisplay } from './virtualDisplay.js';
 
 const PORTAL = 'org.freedesktop.portal.Desktop';
 const PORTAL_PATH = '/org/freedesktop/portal/desktop';
@@ -164,24 +166,30 @@ test('the desktop has granted the keys that it lists, whatever its code says', a
   }
 });
 
-test('the keys count when they are let go, and after a while where no desktop tells that', async (t) => {
+test('keys count once while they are held, and let go, the window that they opened hears of every key', async (t) => {
   const address = await privateBus(t);
   const { press } = await shortcutPortal(t, address, { created: GRANTED });
-  const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0' });
-  const run = t.mock.fn();
+  await virtualDisplay(t);
+  const display = await connect(t);
+  const { DISPLAY = '' } = process.env;
+  const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0', DISPLAY });
+  await desktop.connectWindows(() => {});
+  const window = await display.createHiddenWindow();
+  const focusMoves: string[] = [];
+  display.onEvent(({ name }) => focusMoves.push(name));
+  await display.request('ChangeWindowAttributes', window, { eventMask: X11_EVENT_MASK['FocusChange'] });
+  await display.request('MapWindow', window);
+  const run = t.mock.fn(() => void display.request('SetInputFocus', window, 1));
   await desktop.shortcuts.register(KEYS, run);
-  t.mock.timers.enable({ apis: ['setTimeout'] });
-  const runsAfter = async (...members: string[]) => {
-    await press(...members);
-    // The answer comes behind the signals.
-    await desktop.tray.isMissing();
-    return run.mock.callCount();
-  };
-  assert.equal(await runsAfter('Activated', 'Activated'), 0);
-  assert.equal(await runsAfter('Deactivated'), 1);
-  assert.equal(await runsAfter('Activated'), 1);
-  t.mock.timers.tick(2000);
-  assert.equal(await runsAfter('Deactivated'), 2);
+
+  await press('Activated', 'Activated');
+  await until(() => focusMoves.length === 1);
+  await press('Deactivated');
+  await until(() => focusMoves.length === 3);
+  assert.deepEqual(focusMoves, ['FocusIn', 'FocusOut', 'FocusIn']);
+  assert.equal(run.mock.callCount(), 1);
+  await press('Activated', 'Deactivated');
+  await until(() => run.mock.callCount() === 2);
 });
 
 test('other keys are asked for when the session of the old ones is closed', async (t) => {

@@ -4,6 +4,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { TestContext } from 'node:test';
 import dbus, { type InterfaceDescriptor, type MessageBus } from 'dbus-native';
+import type { WindowSystem } from '../../../src/shell/browser/nativeWindows.js';
 import type { SystemDesktop } from '../../../src/shell/contract.js';
 import { createLinuxDesktop } from '../../../src/shell/linux/linuxDesktop.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -75,12 +76,12 @@ export function setEnvironment(t: TestContext, values: Readonly<Record<string, s
   }
 }
 
-/** A desktop without a display whose session bus and system bus are the same private one. */
+/** A desktop, without a display unless the environment names one, whose session bus and system bus are the same private one. */
 export async function desktopOn(
   t: TestContext,
   address: string,
   environment: Readonly<Record<string, string>> = {},
-): Promise<{ desktop: SystemDesktop; log: string[] }> {
+): Promise<{ desktop: SystemDesktop & WindowSystem; log: string[] }> {
   setEnvironment(t, {
     DBUS_SESSION_BUS_ADDRESS: address,
     DBUS_SYSTEM_BUS_ADDRESS: address,

@@ -104,6 +104,20 @@ test('an Enter that comes before the running note is known ends it', async () =>
   assert.deepEqual(form.page.problems, []);
 });
 
+test('keys that are still held when the form opens type nothing, and those pressed in it repeat', async () => {
+  const form = await openForm(CONTEXT);
+  const typed = await form.page.run(() => {
+    const press = (repeat: boolean) =>
+      document.activeElement?.dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'n', repeat, bubbles: true, cancelable: true }),
+      );
+    const first = [press(true), press(false), press(true)];
+    window.dispatchEvent(new Event('focus'));
+    return [...first, press(true), press(false)];
+  });
+  assert.deepEqual(typed, [false, true, true, false, true]);
+});
+
 test('a note that was discarded is not saved by an Enter that still waits', async () => {
   const { context, give } = lateContext();
   const form = await openForm(context);
