@@ -26,8 +26,13 @@ printRatio(`Reading a day of ${rows} rows`, readMs, 'the same among a tenth of t
 
 const plain = new Database(store.path, { timeout: 0 });
 const select = plain.prepare('SELECT * FROM signals WHERE begin_ms >= ? AND begin_ms < ? ORDER BY begin_ms, id');
-const selectMs = measureMs(() => select.all(lastDay.fromMs, lastDay.toMs));
-printRatio('Reading a day', readMs, 'a plain query of the same rows', selectMs, 1.5);
+const selectMs = measureMs(() =>
+  (select.all(lastDay.fromMs, lastDay.toMs) as { data: string }[]).map((row) => ({
+    ...row,
+    data: JSON.parse(row.data),
+  })),
+);
+printRatio('Reading a day', readMs, 'a plain query that parses the same rows', selectMs, 1.25);
 
 plain.pragma('synchronous = FULL');
 plain.pragma('wal_autocheckpoint = 200');
