@@ -1,11 +1,13 @@
 // Translates the sources. The main process stays one module per file, so that worker threads and stack traces
 // point at what was written; each page becomes a few bundled modules, because a window must open fast.
-import { cpSync, existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { thirdPartyNotices } from './notices.mjs';
 import { ROOT } from './setup.mjs';
 
 const DIST = path.join(ROOT, 'dist');
+/** Beside it, for the source maps. */
+const NEXT = path.join(ROOT, 'dist.next');
 const PAGE_SCRIPTS = ['boot.ts', 'note/noteBoot.ts', 'pairing/promptBoot.ts'];
 const STYLES = ['app.css', 'note.css', 'pairing-prompt.css', 'tokens.css'];
 
@@ -127,9 +129,13 @@ export async function buildIfStale() {
     statSync(path.join(ROOT, 'package-lock.json')).mtimeMs,
   );
   if (existsSync(stamp) && statSync(stamp).mtimeMs > newest) return false;
-  rmSync(DIST, { recursive: true, force: true });
-  mkdirSync(DIST, { recursive: true });
-  await buildInto(DIST);
+  rmSync(NEXT, { recursive: true, force: true });
+  await buildInto(NEXT);
+  // An earlier build may still be running, and opens a window at any moment: no file may be missing meanwhile.
+  rmSync(stamp, { force: true });
+  cpSync(NEXT, DIST, { recursive: true });
+  for (const file of [...filesBelow(DIST)]) if (!existsSync(path.join(NEXT, path.relative(DIST, file)))) rmSync(file);
+  rmSync(NEXT, { recursive: true });
   writeFileSync(stamp, '');
   return true;
 }

@@ -490,6 +490,12 @@ test('as on macOS: a link of the user that lands in our browser is passed on, an
   assert.deepEqual(links, ['https://link.example/a?b']);
 });
 
+test('a build that is replaced underneath the program costs it a window at the most', async (t) => {
+  const shell = await startShell(t, privateDesktop);
+  const window = open(shell, { bridge: fileHere('./replaced.js') });
+  assert.match(String(await new Promise((resolve) => window.on('gone', resolve))), /^ENOENT/);
+});
+
 test('a browser that cannot start leaves the window to the next, also among snaps', async (t) => {
   const shell = await startShell(t, privateDesktop);
   const home = tempFolder(t);

@@ -258,12 +258,12 @@ export class BrowserWindow implements ShellWindow {
     const blank = `data:text/html;charset=utf-8,<title>${encodeURIComponent(title)}</title><body id=${marker} bgcolor=${colour}>`;
 
     const scripts = readScripts(bridge, this.around.hasDevTools);
+    // They are read while the browser starts. A failure is met below, unless the browser fails first.
+    scripts.catch(() => {});
     const nativeWindows = headless ? null : await this.around.nativeWindows();
     const style = { frame, resizable, maximized: this.#maximized, ...(icon && { icon }) };
     const arrival = await nativeWindows?.expect(marker, style);
     this.#pretendsSeen = nativeWindows?.drawsUnseen === false;
-    // They are read while the browser starts. A failure is met below, unless the browser fails first.
-    scripts.catch(() => {});
     const page = await this.around.host.open(blank, marker, headless, {
       crashed: (gone) => {
         this.#events.emit('gone', gone.reason);
