@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { remembered } from '../../shared/attribution/remembered.js';
 import { LOCAL_SOURCE, type StoredSignal } from '../../shared/model/signals.js';
 import { type FsPort, readTextStart } from '../fs/fsPort.js';
 import type { SignalStore } from '../store/contract.js';
@@ -24,18 +25,13 @@ export async function withoutMovedRows(
   fs: FsPort,
   reflogs: Pick<FsPort, 'stat' | 'read'>,
 ): Promise<StoredSignal[]> {
-  const beginnings = new Map<string, number>();
+  const beginAt = remembered((workTree: string) => beginOf(workTree, fs, reflogs));
   const hasMoved = async (row: StoredSignal) => {
     for (const same of storedAlike(row, store)) {
       const workTree = workTreeOf(same);
-      if (workTree === workTreeOf(row)) {
-        // The id of an event names its reflog, which for a linked worktree lies in the clone and moves with that.
-        if (same.id !== row.id) return true;
-        continue;
-      }
-      const beginMs = beginnings.get(workTree) ?? (await beginOf(workTree, fs, reflogs));
-      beginnings.set(workTree, beginMs);
-      if (beginMs > row.beginMs) return true;
+      // The id of an event names its reflog, which for a linked worktree lies in the clone and moves with that.
+      const isMoved = workTree === workTreeOf(row) ? same.id !== row.id : (await beginAt(workTree)) > row.beginMs;
+      if (isMoved) return true;
     }
     return false;
   };

@@ -232,10 +232,9 @@ export function nameOfTitle(
   if (CHAT_TITLE.test(title)) return NO_NAME;
 
   const family = meetingFamily(processName, fileName, packageId);
-  const pageTitle = stripProductTails(splitHuddleMark(title).text);
-  const isPage = isBrowserApp(processName, fileName, packageId);
+  let name = stripProductTails(splitHuddleMark(title).text);
   // A meeting product may have named itself in front of what the browser tells.
-  const name = isPage ? stripProductTails(stripBrowserState(pageTitle)) : pageTitle;
+  if (isBrowserApp(processName, fileName, packageId)) name = stripProductTails(stripBrowserState(name));
   if (family === 'slack') {
     const huddle = slackHuddleName(name);
     if (huddle !== '') return { name: huddle, huddle: true };

@@ -15,7 +15,7 @@ export class HeldKeys {
   #display: X11Display | null = null;
   #before: Promise<Focus | null> = Promise.resolve(null);
 
-  /** `display` has the windows. */
+  /** Called again where the display has come back. */
   follow(display: X11Display): void {
     this.#display = display;
   }

@@ -134,6 +134,8 @@ class LinuxDesktop implements SystemDesktop, WindowSystem {
     if (!display) return this.log('no X11 display: pointer, work areas and idle time are unknown');
     if (this.#closed) return display.close();
     this.#display = display;
+    // The first shortcut may come before any window.
+    this.#heldKeys.follow(display);
     // Under Wayland the display may come and go within a session.
     if (!onWayland()) display.onGone(() => this.power.sessionEnded());
     await this.screen.follow(display);

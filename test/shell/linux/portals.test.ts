@@ -173,7 +173,6 @@ test('keys count once while they are held, and let go, the window that they open
   const display = await connect(t);
   const { DISPLAY = '' } = process.env;
   const { desktop } = await desktopOn(t, address, { WAYLAND_DISPLAY: 'wayland-0', DISPLAY });
-  await desktop.connectWindows(() => {});
   const window = await display.createHiddenWindow();
   const focusMoves: string[] = [];
   display.onEvent(({ name }) => focusMoves.push(name));

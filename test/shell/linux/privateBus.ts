@@ -4,7 +4,6 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { TestContext } from 'node:test';
 import dbus, { type InterfaceDescriptor, type MessageBus } from 'dbus-native';
-import type { WindowSystem } from '../../../src/shell/browser/nativeWindows.js';
 import type { SystemDesktop } from '../../../src/shell/contract.js';
 import { createLinuxDesktop } from '../../../src/shell/linux/linuxDesktop.js';
 import { tempFolder } from '../../support/tempFolder.js';
@@ -81,7 +80,7 @@ export async function desktopOn(
   t: TestContext,
   address: string,
   environment: Readonly<Record<string, string>> = {},
-): Promise<{ desktop: SystemDesktop & WindowSystem; log: string[] }> {
+): Promise<{ desktop: SystemDesktop; log: string[] }> {
   setEnvironment(t, {
     DBUS_SESSION_BUS_ADDRESS: address,
     DBUS_SYSTEM_BUS_ADDRESS: address,
